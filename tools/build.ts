@@ -1,0 +1,90 @@
+import { createHash } from 'node:crypto'
+import { globSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+import react from '@vitejs/plugin-react'
+import { build, type InlineConfig } from 'vite'
+
+import { generate } from './generate.ts'
+import { root } from './run.ts'
+
+const dist = join(root, 'dist')
+const stamp = join(dist, 'built')
+
+/** Built here and then put in the place of `dist`, so that nobody meets half a build. */
+const fresh = join(root, `.dist-${process.pid}`)
+const sources = ['package-lock.json', '{platform,contract,store,main,bridges,renderer,builtin,tools}/**/*']
+
+/** Each of these files becomes a program of its own in `dist/main`. */
+const programs = { entry: 'main/startup/entry.ts', brain: 'main/brain/process/entry.ts' }
+
+export async function buildAll(): Promise<void> {
+  generate()
+  try {
+    await Promise.all([build(pages), build(processes), ...bridges().map((config) => build(config))])
+    writeBundleHash()
+    writeFileSync(join(fresh, 'built'), '')
+    rmSync(dist, { recursive: true, force: true })
+    renameSync(fresh, dist)
+  } finally {
+    rmSync(fresh, { recursive: true, force: true })
+  }
+}
+
+export async function buildIfStale(): Promise<void> {
+  const built = statSync(stamp, { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const changed = globSync(sources, { cwd: root }).some((file) => statSync(join(root, file)).mtimeMs > built)
+  if (changed) await buildAll()
+}
+
+const common = { root, configFile: false, logLevel: 'warn' } as const satisfies InlineConfig
+
+const pages: InlineConfig = {
+  ...common,
+  root: join(root, 'renderer'),
+  base: './',
+  plugins: [react()],
+  build: { outDir: join(fresh, 'renderer'), emptyOutDir: true, target: 'esnext', modulePreload: { polyfill: false } },
+}
+
+const processes: InlineConfig = {
+  ...common,
+  // Bundled whole, a process reads a few files at its start instead of hundreds.
+  ssr: { noExternal: true, target: 'node' },
+  build: {
+    ssr: true,
+    outDir: join(fresh, 'main'),
+    target: 'node24',
+    minify: false,
+    rolldownOptions: { input: programs, output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' } },
+  },
+}
+
+/** A bridge runs in a page without modules, so each half of it becomes one self-contained script. */
+function bridges(): InlineConfig[] {
+  return globSync('bridges/*/{page,privileged}.ts', { cwd: root }).map((file) => {
+    const name = file.replaceAll('\\', '/').slice('bridges/'.length, -'.ts'.length).replace('/', '-')
+    return {
+      ...common,
+      build: {
+        outDir: join(fresh, 'bridges'),
+        emptyOutDir: false,
+        target: 'esnext',
+        lib: { entry: join(root, file), formats: ['iife'], name: 'bridge', fileName: () => `${name}.js` },
+      },
+    }
+  })
+}
+
+/** Written once here so that no start has to hash the modules to learn which build it is. */
+function writeBundleHash(): void {
+  const folder = join(fresh, 'main')
+  const hash = createHash('sha256')
+  for (const file of readdirSync(folder).filter((name) => name.endsWith('.js')).sort()) {
+    hash.update(file).update(readFileSync(join(folder, file)))
+  }
+  writeFileSync(join(folder, 'startup-bundle.sha256'), hash.digest('hex'))
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildAll()
