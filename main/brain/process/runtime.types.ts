@@ -1,0 +1,76 @@
+import type { BrainBootstrap } from '#contract/brain/bootstrap.ts'
+import type { BrainWakeControl, BrainWakeResult } from '#contract/brain/wake.ts'
+import type { RpcPort } from '#contract/rpc/port.ts'
+
+import type { Logger } from '../../log/logger.ts'
+
+/** The face of `main/brain/runtime.ts`, which the process loads while it waits for its owner. */
+export interface RuntimeModule {
+  startDesktopBrain(input: RuntimeInput): Promise<BrainRuntime>
+}
+
+/** Where a business request comes from; absent for the interface and for the brain's own work. */
+export type RequestSource = 'desktop-main' | 'acp' | undefined
+
+export interface RuntimeInput extends Omit<BrainBootstrap, 'independent'> {
+  readonly includeLocalGmail?: true
+  /** Whether an interface is attached from the start. */
+  readonly interactiveAttached: boolean
+  /** Business requests come in here; answers and events go out. */
+  readonly port: RpcPort
+  readonly host: BrainHost
+  readonly logger: Logger
+  /** Aborts when the brain is told to stop while it still starts. */
+  readonly signal: AbortSignal
+  /** The origin of the request whose handling runs now. */
+  requestSource(): RequestSource
+  /** Names the phase that the start has reached: a brain that reports none for 15 s and computes nothing is killed. */
+  startupProgress(phase: string): void
+  /** True while no routine control waits or is being handled. */
+  backgroundControlIdle(): boolean
+}
+
+/** What `startDesktopBrain` gives. It fails with the message "database_newer_than_app" when a newer version wrote the database. */
+export interface BrainRuntime {
+  updateTerminalPath(path: readonly string[]): void
+  backgroundSleep(control: BrainWakeControl): Promise<BrainWakeResult>
+  /** An interface has come, or the last one has gone. */
+  desktopClient(connected: boolean): Promise<void>
+  /** Takes new preferences when given; answers those in force. */
+  backgroundPreferences(preferences?: BackgroundPreferences): Promise<BackgroundPreferences>
+  /** While false, the owner's signals for routines are dropped. */
+  backgroundActivity(): boolean
+  /** Makes the pages show a place. */
+  navigate(target: NavigationTarget): void
+  /** For how long nothing has been going on. */
+  quietForMs(): number
+  markPhase(name: string): void
+  stop(): Promise<void>
+}
+
+export interface BackgroundPreferences {
+  exitBehavior: 'stop' | 'continue'
+  startAtLogin: boolean
+  showTrayWhenBackground?: boolean | undefined
+  loginDefaultApplied?: boolean | undefined
+}
+
+export type NavigationTarget = Readonly<Record<string, unknown>>
+
+/** What the brain asks of the desktop. Each call fails with the owner's `RpcError`. */
+export interface BrainHost {
+  readonly secrets: {
+    isAvailable(): Promise<boolean>
+    encrypt(plain: string): Promise<Uint8Array>
+    decrypt(cipher: Uint8Array): Promise<string>
+  }
+  /** Credentials from the environment the application was started with; the brain's own holds none. */
+  readonly env: {
+    detect(): Promise<string[]>
+    read(name: string): Promise<string | undefined>
+  }
+  openExternal(url: string, signal?: AbortSignal): Promise<void>
+  openPath(request: { path: string; allowedRoots: string[] }, signal?: AbortSignal): Promise<void>
+  revealPath(request: { path: string; allowedRoots: string[] }, signal?: AbortSignal): Promise<void>
+  pickFolder(signal?: AbortSignal, options?: { create?: boolean; defaultPath?: string }): Promise<string | null>
+}
