@@ -1,0 +1,125 @@
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite'
+
+export type SqlValue = SQLInputValue
+
+const maxCachedStatements = 600
+
+/**
+ * One synchronous connection. Statements are kept prepared by their text, so callers write SQL in place and pass every
+ * value as a parameter; a list of ids goes into one parameter as JSON and is read with `json_each`.
+ */
+export class Database {
+  readonly #connection: DatabaseSync
+  readonly #statements = new Map<string, StatementSync>()
+  #afterCommit: (() => void)[] = []
+
+  /** `timeout` is how many milliseconds a write waits for another connection's. */
+  constructor(file: string, options: { readOnly?: boolean; timeout?: number } = {}) {
+    this.#connection = new DatabaseSync(file, { timeout: 5_000, ...options, enableForeignKeyConstraints: true })
+  }
+
+  /** The first row. The SQL text decides a row's shape, so the caller names it. */
+  get<Row extends object>(sql: string, ...values: SqlValue[]): Row | undefined {
+    return this.#prepare(sql).get(...values) as Row | undefined
+  }
+
+  all<Row extends object>(sql: string, ...values: SqlValue[]): Row[] {
+    return this.#prepare(sql).all(...values) as Row[]
+  }
+
+  /** Rows as they are read. The statement is its own, so other queries may run between two rows. */
+  iterate<Row extends object>(sql: string, ...values: SqlValue[]): IterableIterator<Row> {
+    return this.#connection.prepare(sql).iterate(...values) as IterableIterator<Row>
+  }
+
+  /** How many rows the statement changed. */
+  run(sql: string, ...values: SqlValue[]): number {
+    return Number(this.#prepare(sql).run(...values).changes)
+  }
+
+  /** Runs a script of statements without parameters. */
+  execute(script: string): void {
+    this.#connection.exec(script)
+  }
+
+  /**
+   * Runs a synchronous operation as one atomic write. The lock is taken before the first read, so no transaction reads
+   * a snapshot that it can't write to. Inside an open transaction only the operation's own writes are undone when it fails.
+   */
+  transaction<T>(operation: () => T): T {
+    return this.#connection.isTransaction ? this.#nested(operation) : this.#outermost('BEGIN IMMEDIATE', operation)
+  }
+
+  /** Runs several reads against one snapshot. */
+  readTransaction<T>(operation: () => T): T {
+    return this.#connection.isTransaction ? operation() : this.#outermost('BEGIN', operation)
+  }
+
+  /**
+   * Does what can't be rolled back, such as deleting a file, once the open transaction has committed: at once when none
+   * is open, and never when the writes that asked for it are undone.
+   */
+  afterCommit(action: () => void): void {
+    if (this.#connection.isTransaction) this.#afterCommit.push(action)
+    else action()
+  }
+
+  /** Lets SQL call a function of one value that always gives the same result for the same value. */
+  defineFunction(name: string, call: (value: SQLOutputValue) => SqlValue): void {
+    this.#connection.function(name, { deterministic: true }, call)
+  }
+
+  /** Runs an operation that may write to the shadow tables of a full-text index. */
+  withWritableShadowTables<T>(operation: () => T): T {
+    this.#connection.enableDefensive(false)
+    try {
+      return operation()
+    } finally {
+      this.#connection.enableDefensive(true)
+    }
+  }
+
+  close(): void {
+    this.#statements.clear()
+    this.#connection.close()
+  }
+
+  #outermost<T>(begin: string, operation: () => T): T {
+    this.execute(begin)
+    let result: T
+    try {
+      result = operation()
+      this.execute('COMMIT')
+    } catch (error) {
+      this.#afterCommit = []
+      // SQLite has rolled back by itself after some errors, such as a full disk; the first error is the one that tells.
+      if (this.#connection.isTransaction) this.execute('ROLLBACK')
+      throw error
+    }
+    for (const action of this.#afterCommit.splice(0)) action()
+    return result
+  }
+
+  #nested<T>(operation: () => T): T {
+    const actionsBefore = this.#afterCommit.length
+    this.execute('SAVEPOINT veskbot_repo')
+    try {
+      const result = operation()
+      this.execute('RELEASE veskbot_repo')
+      return result
+    } catch (error) {
+      this.#afterCommit.splice(actionsBefore)
+      if (this.#connection.isTransaction) this.execute('ROLLBACK TO veskbot_repo; RELEASE veskbot_repo')
+      throw error
+    }
+  }
+
+  #prepare(sql: string): StatementSync {
+    const cached = this.#statements.get(sql)
+    if (cached) return cached
+    if (this.#statements.size >= maxCachedStatements) this.#statements.clear()
+    const statement = this.#connection.prepare(sql)
+    this.#statements.set(sql, statement)
+    return statement
+  }
+}

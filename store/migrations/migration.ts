@@ -1,0 +1,19 @@
+/**
+ * One step of the schema. Steps run in the order of their numbers, each in a transaction of its own, and a step that
+ * was released is never changed. A step may rely on the steps below 1000 and on those of its own range.
+ *
+ *     1 to 999       what every area stands on: Bots, topics, messages, runs, groups, search
+ *     1000 to 1099   approvals, grants, audit log, budgets, personal todos
+ *     1100 to 1199   memories
+ *     1200 to 1299   connectors, plugins, skills, knowledge, model providers, secrets
+ *     1300 to 1399   routines, workflows, child tasks
+ *     1400 to 1499   browser and computer use
+ *     1500 to 1599   remote devices and runners
+ *     1600 to 1699   conversation imports
+ *     1700 to 1799   change review and git
+ */
+export interface Migration {
+  number: number
+  name: string
+  sql: string
+}

@@ -1,0 +1,44 @@
+import { closeSync, openSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { Database } from './base/database.ts'
+import { migrations } from './migrations/index.ts'
+import { migrate, refuseNewer } from './migrations/migrate.ts'
+
+/**
+ * Everything that is stored, one repository for each family of tables. Repositories keep nothing but this store, and
+ * reach each other through it.
+ */
+export class Store {
+  readonly database: Database
+  /** The folder that stored file paths are relative to. */
+  readonly dataFolder: string
+
+  constructor(database: Database, dataFolder: string) {
+    this.database = database
+    this.dataFolder = dataFolder
+  }
+
+  close(): void {
+    this.database.close()
+  }
+}
+
+export const databaseFile = (dataFolder: string): string => join(dataFolder, 'veskbot.db')
+
+/** Opens the data folder's database, creating or updating it; fails with "database_newer_than_app" for a newer one. */
+export function openStore(dataFolder: string): Store {
+  const file = databaseFile(dataFolder)
+  refuseNewer(file, migrations)
+  // Created here, since SQLite would let others read it.
+  closeSync(openSync(file, 'a', 0o600))
+  const database = new Database(file)
+  try {
+    database.execute('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
+    migrate(database, file, migrations)
+    return new Store(database, dataFolder)
+  } catch (error) {
+    database.close()
+    throw error
+  }
+}
