@@ -1,0 +1,75 @@
+import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+import * as z from 'zod'
+
+import type { Bounds } from '#platform/shell/api.ts'
+
+import type { Logger } from '../log/logger.ts'
+
+export const MIN_WIDTH = 960
+export const MIN_HEIGHT = 640
+
+const DesktopStateSchema = z.strictObject({
+  bounds: z.strictObject({
+    x: z.number().optional(),
+    y: z.number().optional(),
+    width: z.number().min(MIN_WIDTH),
+    height: z.number().min(MIN_HEIGHT),
+  }),
+  closeToTrayHintShown: z.boolean(),
+  /** Absent until the owner's settings have arrived, so that nobody takes a missing preference for a refusal. */
+  openAtLogin: z.boolean().optional(),
+})
+
+export type DesktopState = z.infer<typeof DesktopStateSchema>
+export type WindowBounds = DesktopState['bounds']
+
+/** What the interface process itself remembers of the desktop, in "desktop-state.json". Callers change `state` and save. */
+export interface SavedDesktop {
+  readonly state: DesktopState
+  save(): void
+}
+
+export function desktopState(dataDir: string, workAreas: readonly Bounds[], logger: Logger): SavedDesktop {
+  const file = join(dataDir, 'desktop-state.json')
+  const saved = read(file, logger)
+  const state: DesktopState = {
+    bounds: restoreBounds(saved?.bounds, workAreas),
+    closeToTrayHintShown: saved?.closeToTrayHintShown ?? false,
+    openAtLogin: saved?.openAtLogin,
+  }
+  return {
+    state,
+    save() {
+      const temporary = `${file}.tmp`
+      writeFileSync(temporary, JSON.stringify(state), { mode: 0o600 })
+      renameSync(temporary, file)
+    },
+  }
+}
+
+function read(file: string, logger: Logger): DesktopState | undefined {
+  try {
+    return DesktopStateSchema.parse(JSON.parse(readFileSync(file, 'utf8')))
+  } catch (error) {
+    const missing = error instanceof Error && 'code' in error && error.code === 'ENOENT'
+    if (!missing) logger.warn('desktop state unreadable or invalid, using defaults')
+    return undefined
+  }
+}
+
+/** How much of a window must reach into a display for a person to find and grab it. */
+const GRIP = 80
+
+/** The saved size, at its place when that can still be seen on one of the displays. */
+export function restoreBounds(saved: WindowBounds | undefined, workAreas: readonly Bounds[]): WindowBounds {
+  if (!saved) return { width: 1280, height: 800 }
+  const size = { width: Math.round(saved.width), height: Math.round(saved.height) }
+  const { x, y } = saved
+  if (x === undefined || y === undefined) return size
+  const visible = workAreas.some(
+    (area) => x + saved.width > area.x + GRIP && x < area.x + area.width - GRIP && y >= area.y && y < area.y + area.height - GRIP,
+  )
+  return visible ? { ...size, x: Math.round(x), y: Math.round(y) } : size
+}
