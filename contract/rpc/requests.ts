@@ -1,0 +1,171 @@
+import type * as z from 'zod'
+
+import { RpcError, RpcErrorCodes, validationIssues, type ValidationIssue } from './errors.ts'
+import { resumeParamsSchema, type RequestId, type RpcRequest } from './frames.ts'
+import type { RpcPort } from './port.ts'
+import { isNameOf, type MethodEntry, type MethodTable, type Name, type Params, type ResultInput } from './tables.ts'
+
+export interface HandlerContext {
+  /** Aborted when the far side gives the request up or the peer closes. */
+  readonly signal: AbortSignal
+  /** Sends one partial result; there on ports that carry them. */
+  readonly stream?: (chunk: unknown) => void
+}
+
+export type Handler<Methods extends MethodTable, Method extends Name<Methods>> = (
+  params: Params<Methods, Method>,
+  context: HandlerContext,
+) => ResultInput<Methods, Method> | Promise<ResultInput<Methods, Method>>
+
+export interface ServingFailure {
+  method: string
+  stage: 'params' | 'handler' | 'result'
+  issues?: ValidationIssue[]
+}
+
+/** Answered by every peer itself, from the events that it emitted. */
+const RESUME = 'events.resume'
+
+/** Checks the parameters at once and gives back the work that is to be done with them. */
+type Prepare = (params: unknown) => (context: HandlerContext) => unknown
+
+/** The requests that one peer serves. What needs no waiting is answered before the next message is taken. */
+export class Requests<Methods extends MethodTable> {
+  readonly #port: RpcPort
+  readonly #methods: Methods
+  readonly #errorDataSchema: z.ZodType | undefined
+  readonly #onError: ((failure: ServingFailure) => void) | undefined
+  readonly #handlers = new Map<string, Prepare>()
+  readonly #running = new Set<AbortController>()
+  /** Those of the running requests that have a text id, which alone the far side can cancel. */
+  readonly #active = new Map<string, AbortController>()
+  #closed = false
+
+  constructor(
+    port: RpcPort,
+    methods: Methods,
+    errorDataSchema: z.ZodType | undefined,
+    onError: ((failure: ServingFailure) => void) | undefined,
+    history: { resume(afterSeq: number): unknown },
+  ) {
+    this.#port = port
+    this.#methods = methods
+    this.#errorDataSchema = errorDataSchema
+    this.#onError = onError
+    this.#handlers.set(RESUME, (value) => {
+      const { afterSeq } = acceptParams(resumeParamsSchema, value)
+      return () => history.resume(afterSeq)
+    })
+  }
+
+  handle<Method extends Name<Methods>>(method: Method, handler: Handler<Methods, Method>): void {
+    if (method === RESUME) throw new Error('events.resume is managed by the peer')
+    const schema: Methods[Method]['params'] | undefined = isNameOf(this.#methods, method) ? this.#methods[method]?.params : undefined
+    if (!schema) throw methodNotFound()
+    this.#handlers.set(method, (value) => {
+      const params = acceptParams(schema, value)
+      return (context) => handler(params, context)
+    })
+  }
+
+  serve(request: RpcRequest): void {
+    const entry = isNameOf(this.#methods, request.method) ? this.#methods[request.method] : undefined
+    if (!entry) this.#fail(request.id, methodNotFound())
+    else if (typeof request.id === 'string' && this.#active.has(request.id)) {
+      this.#fail(request.id, new RpcError(RpcErrorCodes.busy, 'Request already active'))
+    } else void this.#run(request, entry)
+  }
+
+  cancel(id: string): void {
+    this.#active.get(id)?.abort(cancelled())
+  }
+
+  dispose(): void {
+    this.#closed = true
+    this.#handlers.clear()
+    for (const controller of this.#running) controller.abort(cancelled())
+  }
+
+  async #run({ id, method, params }: RpcRequest, entry: MethodEntry): Promise<void> {
+    const controller = new AbortController()
+    const { signal } = controller
+    this.#running.add(controller)
+    if (typeof id === 'string') this.#active.set(id, controller)
+    let sequence = 0
+    const sendStream = (part: { done: true } | { done: false; chunk: unknown }) => {
+      if (typeof id === 'string') this.#port.sendStream?.({ $veskbot: 'rpc.stream', id, sequence: sequence++, ...part })
+    }
+    const stream = (chunk: unknown) => {
+      signal.throwIfAborted()
+      sendStream({ done: false, chunk })
+    }
+    let stage: ServingFailure['stage'] = 'params'
+    try {
+      const prepare = this.#handlers.get(method) ?? unserved(entry)
+      const work = prepare(params)
+      stage = 'handler'
+      const outcome = work(this.#port.sendStream ? { signal, stream } : { signal })
+      const value = outcome instanceof Promise ? await outcome : outcome
+      signal.throwIfAborted()
+      stage = 'result'
+      const result = accept(entry.result, value, RpcErrorCodes.internal, 'Result validation failed')
+      sendStream({ done: true })
+      if (id !== undefined) this.#port.post({ jsonrpc: '2.0', id, result })
+    } catch (error) {
+      if (!signal.aborted) this.#report({ method, stage, ...(error instanceof Refusal && { issues: error.issues }) })
+      this.#fail(id, signal.aborted ? signal.reason : error)
+    } finally {
+      this.#running.delete(controller)
+      if (typeof id === 'string') this.#active.delete(id)
+    }
+  }
+
+  #fail(id: RequestId | undefined, error: unknown): void {
+    if (id === undefined || this.#closed) return
+    const { code, message, data } = error instanceof RpcError ? error : new RpcError(RpcErrorCodes.internal, 'Internal error')
+    const detail = data === undefined ? undefined : this.#errorDataSchema?.safeParse(data).data
+    try {
+      this.#port.post({ jsonrpc: '2.0', id, error: { code, message, ...(detail !== undefined && { data: detail }) } })
+    } catch {
+      // The asker's own deadline ends a call that no answer can reach.
+    }
+  }
+
+  #report(failure: ServingFailure): void {
+    try {
+      this.#onError?.(failure)
+    } catch {
+      // Diagnostics must not change what the far side gets.
+    }
+  }
+}
+
+/** A value that its schema refused, with the issues for the diagnostics of this side only. */
+class Refusal extends RpcError {
+  readonly issues: ValidationIssue[]
+
+  constructor(code: number, message: string, refusal: z.ZodError) {
+    super(code, message)
+    this.issues = validationIssues(refusal)
+  }
+}
+
+function accept<Schema extends z.ZodType>(schema: Schema, value: unknown, code: number, message: string): z.output<Schema> {
+  const checked = schema.safeParse(value)
+  if (checked.success) return checked.data
+  throw new Refusal(code, message, checked.error)
+}
+
+const acceptParams = <Schema extends z.ZodType>(schema: Schema, value: unknown): z.output<Schema> =>
+  accept(schema, value, RpcErrorCodes.invalidParams, 'Schema validation failed')
+
+const unserved = (entry: MethodEntry): Prepare => (value) => {
+  acceptParams(entry.params, value)
+  return () => {
+    throw methodNotFound()
+  }
+}
+
+const methodNotFound = () => new RpcError(RpcErrorCodes.methodNotFound, 'Method not found')
+
+const cancelled = () => new RpcError(RpcErrorCodes.closed, 'RPC cancelled')
