@@ -67,7 +67,7 @@ test('a full queue still takes what stops something', () => {
   request('teams.cancel')
   request('teams.cancel', 'again')
   request('chat.abort')
-  request('chat.abort', 'again')
+  request('chat.abort', 'waiting')
   expect(replies).toHaveLength(1)
   request('chat.abort', 'last')
   expect(replies).toHaveLength(2)
