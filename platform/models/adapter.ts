@@ -1,0 +1,84 @@
+import type { LanguageModelV3, SharedV3ProviderOptions } from '@ai-sdk/provider'
+
+import type { ModelApi } from './providers.ts'
+
+/** Where a model is served and how one gets in. */
+export interface ModelEndpoint {
+  readonly api: ModelApi
+  readonly baseUrl: string
+  readonly apiKey?: string | undefined
+  readonly headers?: Readonly<Record<string, string>> | undefined
+  /** In place of the global one, for a connection through a proxy. */
+  readonly fetch?: typeof fetch | undefined
+}
+
+export type ThinkingLevel = 'off' | 'low' | 'medium' | 'high'
+
+/** Loads the code that speaks an API; asked for early, it makes the first reply as quick as the later ones. */
+export async function prepareApi(api: ModelApi): Promise<void> {
+  await clients[api]()
+}
+
+export async function connectModel({ api, baseUrl, apiKey, headers, fetch }: ModelEndpoint, model: string): Promise<LanguageModelV3> {
+  const create = await clients[api]()
+  return create({ baseURL: baseUrl.replace(/\/+$/, ''), apiKey, headers: { ...headers }, ...(fetch && { fetch }) }, model)
+}
+
+/** The settings of a request that each API has under names of its own. */
+export function providerOptions(api: ModelApi, model: string, level: ThinkingLevel = 'off'): SharedV3ProviderOptions {
+  switch (api) {
+    case 'openai-completions':
+      return level === 'off' ? {} : { openaiCompatible: { reasoningEffort: level } }
+    case 'openai-responses':
+      // Nothing of a conversation is to stay with the provider.
+      return { openai: { store: false, ...(level !== 'off' && { reasoningEffort: level }) } }
+    case 'anthropic-messages':
+      if (level === 'off') return {}
+      return {
+        anthropic: /claude-(3|(opus|sonnet|haiku)-4-([0-5]$|[0-5]-|\d{8}))/.test(model)
+          ? { thinking: { type: 'enabled', budgetTokens: thinkingBudgets[level] } }
+          : { thinking: { type: 'adaptive', display: 'summarized' }, effort: level },
+      }
+    case 'google-generative-ai':
+      if (level === 'off') return {}
+      return {
+        google: {
+          thinkingConfig: {
+            includeThoughts: true,
+            ...(/gemini-[12]\b/.test(model) ? { thinkingBudget: thinkingBudgets[level] } : { thinkingLevel: level }),
+          },
+        },
+      }
+  }
+}
+
+const thinkingBudgets = { low: 2048, medium: 8192, high: 16_384 } as const
+
+interface ClientSettings {
+  baseURL: string
+  apiKey: string | undefined
+  headers: Record<string, string>
+  fetch?: typeof fetch
+}
+type CreateModel = (settings: ClientSettings, model: string) => LanguageModelV3
+
+// Each client is large, so none loads before it is needed. An empty key keeps it from looking for one in the environment.
+const clients: Record<ModelApi, () => Promise<CreateModel>> = {
+  'openai-completions': async () => {
+    const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
+    return ({ apiKey, ...settings }, model) =>
+      createOpenAICompatible({ ...settings, name: 'openaiCompatible', includeUsage: true, ...(apiKey && { apiKey }) }).chatModel(model)
+  },
+  'openai-responses': async () => {
+    const { createOpenAI } = await import('@ai-sdk/openai')
+    return (settings, model) => createOpenAI({ ...settings, apiKey: settings.apiKey ?? '' }).responses(model)
+  },
+  'anthropic-messages': async () => {
+    const { createAnthropic } = await import('@ai-sdk/anthropic')
+    return (settings, model) => createAnthropic({ ...settings, apiKey: settings.apiKey ?? '' })(model)
+  },
+  'google-generative-ai': async () => {
+    const { createGoogleGenerativeAI } = await import('@ai-sdk/google')
+    return (settings, model) => createGoogleGenerativeAI({ ...settings, apiKey: settings.apiKey ?? '' })(model)
+  },
+}

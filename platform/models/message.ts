@@ -1,0 +1,66 @@
+import type { SharedV3ProviderMetadata } from '@ai-sdk/provider'
+
+/** What a provider wants to see again with a part that it once wrote, such as the signature of a thought. */
+export type ProviderNotes = SharedV3ProviderMetadata
+
+export interface TextPart {
+  type: 'text'
+  text: string
+  notes?: ProviderNotes
+}
+
+export interface ImagePart {
+  type: 'image'
+  mediaType: string
+  /** Base64. */
+  data: string
+}
+
+export interface ThinkingPart {
+  type: 'thinking'
+  text: string
+  notes?: ProviderNotes
+}
+
+export interface ToolCallPart {
+  type: 'toolCall'
+  id: string
+  name: string
+  input: unknown
+  /** Why the arguments could not be read; `input` is then an empty record. */
+  inputError?: string
+  notes?: ProviderNotes
+}
+
+export interface SystemMessage {
+  role: 'system'
+  text: string
+}
+
+export interface UserMessage {
+  role: 'user'
+  content: (TextPart | ImagePart)[]
+}
+
+export interface AssistantMessage {
+  role: 'assistant'
+  content: (TextPart | ThinkingPart | ToolCallPart)[]
+}
+
+/** What came of one tool call. */
+export interface ToolMessage {
+  role: 'tool'
+  callId: string
+  name: string
+  content: (TextPart | ImagePart)[]
+  isError: boolean
+}
+
+/** One message of a conversation with a model; all of them are plain JSON. */
+export type ModelMessage = SystemMessage | UserMessage | AssistantMessage | ToolMessage
+
+export const userText = (text: string): UserMessage => ({ role: 'user', content: [{ type: 'text', text }] })
+
+/** All the text that a message shows, thoughts left out. */
+export const textOf = (message: UserMessage | AssistantMessage | ToolMessage): string =>
+  message.content.map((part) => (part.type === 'text' ? part.text : '')).join('')

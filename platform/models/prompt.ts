@@ -1,0 +1,62 @@
+import type { LanguageModelV3Message, LanguageModelV3Prompt, LanguageModelV3ToolResultPart } from '@ai-sdk/provider'
+
+import type { AssistantMessage, ImagePart, ModelMessage, TextPart, ToolMessage } from './message.ts'
+import type { ModelApi } from './providers.ts'
+
+/** The messages as the providers' clients take them. */
+export function promptOf(messages: readonly ModelMessage[], api: ModelApi): LanguageModelV3Prompt {
+  const prompt = messages.map(convert)
+  if (api === 'anthropic-messages') markCachedPrefix(prompt)
+  return prompt
+}
+
+function convert(message: ModelMessage): LanguageModelV3Message {
+  switch (message.role) {
+    case 'system':
+      return { role: 'system', content: message.text }
+    case 'user':
+      return {
+        role: 'user',
+        content: message.content.map((part) =>
+          part.type === 'text' ? { type: 'text', text: part.text } : { type: 'file', mediaType: part.mediaType, data: part.data }),
+      }
+    case 'assistant':
+      return { role: 'assistant', content: message.content.map(convertReplyPart) }
+    case 'tool':
+      return {
+        role: 'tool',
+        content: [{ type: 'tool-result', toolCallId: message.callId, toolName: message.name, output: outputOf(message) }],
+      }
+  }
+}
+
+function convertReplyPart(part: AssistantMessage['content'][number]): Extract<LanguageModelV3Message, { role: 'assistant' }>['content'][number] {
+  const options = part.notes && { providerOptions: part.notes }
+  switch (part.type) {
+    case 'text':
+      return { type: 'text', text: part.text, ...options }
+    case 'thinking':
+      return { type: 'reasoning', text: part.text, ...options }
+    case 'toolCall':
+      return { type: 'tool-call', toolCallId: part.id, toolName: part.name, input: part.input, ...options }
+  }
+}
+
+function outputOf({ content, isError }: ToolMessage): LanguageModelV3ToolResultPart['output'] {
+  if (content.some((part) => part.type === 'image')) return { type: 'content', value: content.map(convertResultPart) }
+  const value = content.map((part) => (part.type === 'text' ? part.text : '')).join('\n')
+  return { type: isError ? 'error-text' : 'text', value }
+}
+
+const convertResultPart = (part: TextPart | ImagePart) =>
+  part.type === 'text'
+    ? ({ type: 'text', text: part.text } as const)
+    : ({ type: 'image-data', data: part.data, mediaType: part.mediaType } as const)
+
+/** This API keeps what it has read only up to the marked messages: the last system message and the last of all. */
+function markCachedPrefix(prompt: LanguageModelV3Prompt): void {
+  const marked = new Set([prompt.findLast(({ role }) => role === 'system'), prompt.at(-1)])
+  for (const message of marked) {
+    if (message) message.providerOptions = { anthropic: { cacheControl: { type: 'ephemeral' } } }
+  }
+}

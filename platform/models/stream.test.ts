@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+
+import { startModelServer, testModel, type ModelServer, type Reply } from '../../test/modelServer.ts'
+import { listModelIds } from './discover.ts'
+import { userText } from './message.ts'
+import { streamModel, type ModelPiece, type ModelRequest } from './stream.ts'
+
+let server: ModelServer
+beforeAll(async () => {
+  server = await startModelServer()
+})
+afterAll(() => server[Symbol.asyncDispose]())
+
+const ask = (change: Partial<ModelRequest> = {}): AsyncIterable<ModelPiece> =>
+  streamModel({
+    provider: { api: 'openai-completions', baseUrl: `${server.baseUrl}/` },
+    model: testModel,
+    messages: [{ role: 'system', text: 'Be brief.' }, userText('Hello there')],
+    signal: new AbortController().signal,
+    ...change,
+  })
+
+async function collect(pieces: AsyncIterable<ModelPiece>): Promise<ModelPiece[]> {
+  const all: ModelPiece[] = []
+  for await (const piece of pieces) all.push(piece)
+  return all
+}
+
+test('a reply comes piece by piece and whole at the end', async () => {
+  server.answer = () => ['Good ', 'day']
+  expect(await collect(ask())).toEqual([
+    { type: 'text', text: 'Good ' },
+    { type: 'text', text: 'day' },
+    {
+      type: 'end',
+      message: { role: 'assistant', content: [{ type: 'text', text: 'Good day' }] },
+      stopReason: 'stop',
+      usage: { input: 12, output: 5, cacheRead: 0, cacheWrite: 0 },
+    },
+  ])
+  expect(server.requests.at(-1)?.messages).toEqual([
+    { role: 'system', content: 'Be brief.' },
+    { role: 'user', content: 'Hello there' },
+  ])
+})
+
+test('tools are offered, called and answered', async () => {
+  server.answer = () => [{ tool: 'look_up', input: { word: 'tide' } }]
+  const tools = [{ name: 'look_up', description: 'Looks a word up', parameters: { type: 'object', properties: { word: { type: 'string' } } } }]
+  const end = (await collect(ask({ tools }))).at(-1)
+  if (end?.type !== 'end') throw new Error('No end')
+  expect(end.stopReason).toBe('tools')
+  const [call] = end.message.content
+  if (call?.type !== 'toolCall') throw new Error('No call')
+  expect(call).toMatchObject({ name: 'look_up', input: { word: 'tide' } })
+
+  server.answer = () => ['Water']
+  await collect(ask({
+    tools,
+    messages: [userText('Tide?'), end.message, { role: 'tool', callId: call.id, name: call.name, content: [{ type: 'text', text: 'Moon' }], isError: false }],
+  }))
+  expect(server.requests.at(-1)?.messages.at(-1)).toMatchObject({ role: 'tool', tool_call_id: call.id, content: 'Moon' })
+})
+
+const refusals: [string, Reply, string][] = [
+  ['a wrong key', { status: 401, message: 'No such key' }, 'auth_failed'],
+  ['too many requests', { status: 429, message: 'Slow down' }, 'rate_limited'],
+  ['an empty account', { status: 429, message: 'insufficient_quota' }, 'quota_exhausted'],
+  ['too long a prompt', { status: 400, message: 'This exceeds the maximum context length of 8192 tokens' }, 'context_overflow'],
+  ['an unknown model', { status: 404, message: 'No such model' }, 'provider_rejected'],
+  ['a busy server', { status: 503, message: 'Later' }, 'provider_overloaded'],
+]
+test.each(refusals)('%s gives its reason', async (_, reply, reason) => {
+  server.answer = () => reply
+  await expect(collect(ask())).rejects.toMatchObject({ name: 'ModelFailure', reason })
+})
+
+test('a server that cannot be reached and a reply that breaks off are faults of the network', async () => {
+  await expect(collect(ask({ provider: { api: 'openai-completions', baseUrl: 'http://127.0.0.1:9/v1' } }))).rejects.toMatchObject({ reason: 'network' })
+  server.answer = async function* () {
+    yield 'Half a '
+    throw new Error('The server falls over')
+  }
+  await expect(collect(ask())).rejects.toMatchObject({ reason: 'network' })
+})
+
+test('an abort ends a reply at once with its own reason', async () => {
+  server.answer = async function* () {
+    yield 'First'
+    await new Promise(() => {})
+  }
+  const stop = new AbortController()
+  const reason = new Error('Enough')
+  const reading = (async () => {
+    for await (const piece of ask({ signal: stop.signal })) if (piece.type === 'text') stop.abort(reason)
+  })()
+  await expect(reading).rejects.toBe(reason)
+})
+
+test('an endpoint tells which models it has', async () => {
+  const { signal } = new AbortController()
+  expect(await listModelIds({ api: 'openai-completions', baseUrl: server.baseUrl }, signal)).toEqual([testModel])
+  await expect(listModelIds({ api: 'openai-completions', baseUrl: `${server.baseUrl}/elsewhere` }, signal)).rejects.toMatchObject({ reason: 'provider_rejected' })
+})

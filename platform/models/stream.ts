@@ -1,0 +1,155 @@
+import type { LanguageModelV3FinishReason, LanguageModelV3FunctionTool, LanguageModelV3StreamPart, LanguageModelV3ToolCall, LanguageModelV3Usage } from '@ai-sdk/provider'
+
+import { connectModel, providerOptions, type ModelEndpoint, type ThinkingLevel } from './adapter.ts'
+import { modelFailure, ModelFailure } from './failure.ts'
+import type { AssistantMessage, ModelMessage, ProviderNotes, ToolCallPart } from './message.ts'
+import { promptOf } from './prompt.ts'
+
+export interface ModelTool {
+  readonly name: string
+  readonly description: string
+  /** A JSON Schema of the arguments. */
+  readonly parameters: Readonly<Record<string, unknown>>
+}
+
+export interface ModelRequest {
+  readonly provider: ModelEndpoint
+  readonly model: string
+  readonly messages: readonly ModelMessage[]
+  readonly tools?: readonly ModelTool[]
+  /** Only for models that can think. */
+  readonly thinking?: ThinkingLevel | undefined
+  readonly maxTokens?: number | undefined
+  readonly signal: AbortSignal
+}
+
+export interface TokenUsage {
+  /** All that was read, cached or not. */
+  readonly input: number
+  readonly output: number
+  readonly cacheRead: number
+  readonly cacheWrite: number
+}
+
+export type StopReason = 'stop' | 'length' | 'tools' | 'refused'
+
+/** What arrives of a reply: its text and thoughts as they are written, and at the end the whole of it. */
+export type ModelPiece =
+  | { readonly type: 'text' | 'thinking'; readonly text: string }
+  | { readonly type: 'toolCall'; readonly call: ToolCallPart }
+  | { readonly type: 'end'; readonly message: AssistantMessage; readonly stopReason: StopReason; readonly usage: TokenUsage }
+
+/**
+ * Asks a model and gives its reply piece by piece; the last piece is always the end. Fails with a `ModelFailure`, or
+ * with the signal's reason when that aborts.
+ */
+export async function* streamModel(request: ModelRequest): AsyncGenerator<ModelPiece, void, undefined> {
+  const { provider, model, signal } = request
+  try {
+    signal.throwIfAborted()
+    const client = await connectModel(provider, model)
+    const { stream } = await client.doStream({
+      prompt: promptOf(request.messages, provider.api),
+      abortSignal: signal,
+      providerOptions: providerOptions(provider.api, model, request.thinking),
+      ...(request.maxTokens && { maxOutputTokens: request.maxTokens }),
+      ...(request.tools?.length && { tools: request.tools.map(declare) }),
+    })
+    yield* readReply(stream)
+  } catch (error) {
+    signal.throwIfAborted()
+    throw modelFailure(error)
+  }
+}
+
+const declare = ({ name, description, parameters }: ModelTool): LanguageModelV3FunctionTool =>
+  ({ type: 'function', name, description, inputSchema: parameters })
+
+async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): AsyncGenerator<ModelPiece, void, undefined> {
+  const reply = new ReplyBuilder()
+  for await (const part of stream) {
+    switch (part.type) {
+      case 'text-start':
+      case 'text-end':
+        reply.note(part.id, 'text', part.providerMetadata)
+        break
+      case 'reasoning-start':
+      case 'reasoning-end':
+        reply.note(part.id, 'thinking', part.providerMetadata)
+        break
+      case 'text-delta':
+      case 'reasoning-delta': {
+        const type = part.type === 'text-delta' ? 'text' : 'thinking'
+        reply.note(part.id, type, part.providerMetadata, part.delta)
+        if (part.delta) yield { type, text: part.delta }
+        break
+      }
+      case 'tool-call': {
+        const call = readCall(part)
+        reply.content.push(call)
+        yield { type: 'toolCall', call }
+        break
+      }
+      case 'error':
+        throw part.error
+      case 'finish':
+        yield { type: 'end', message: reply.finish(), stopReason: stopReasonOf(part.finishReason), usage: usageOf(part.usage) }
+        return
+    }
+  }
+  throw new ModelFailure('network', 'The reply ended early')
+}
+
+/** Puts the parts of a reply together in the order in which they began. */
+class ReplyBuilder {
+  readonly content: AssistantMessage['content'] = []
+  readonly #open = new Map<string, Extract<AssistantMessage['content'][number], { text: string }>>()
+
+  note(id: string, type: 'text' | 'thinking', notes: ProviderNotes | undefined, text = ''): void {
+    const key = `${type}:${id}`
+    let part = this.#open.get(key)
+    if (!part) {
+      part = { type, text: '' }
+      this.#open.set(key, part)
+      this.content.push(part)
+    }
+    part.text += text
+    if (notes) part.notes = { ...part.notes, ...notes }
+  }
+
+  finish(): AssistantMessage {
+    return { role: 'assistant', content: this.content.filter((part) => part.type === 'toolCall' || part.text || part.notes) }
+  }
+}
+
+function readCall({ toolCallId, toolName, input, providerMetadata }: LanguageModelV3ToolCall): ToolCallPart {
+  const call = { type: 'toolCall', id: toolCallId, name: toolName, ...(providerMetadata && { notes: providerMetadata }) } as const
+  try {
+    return { ...call, input: input.trim() ? JSON.parse(input) : {} }
+  } catch (error) {
+    return { ...call, input: {}, inputError: error instanceof Error ? error.message : 'Invalid JSON' }
+  }
+}
+
+function stopReasonOf({ unified, raw }: LanguageModelV3FinishReason): StopReason {
+  switch (unified) {
+    case 'tool-calls':
+      return 'tools'
+    case 'length':
+      return 'length'
+    case 'content-filter':
+      return 'refused'
+    case 'error':
+      throw new ModelFailure('provider_error', raw ?? 'error')
+    case 'stop':
+    case 'other':
+      return 'stop'
+  }
+}
+
+const usageOf = ({ inputTokens, outputTokens }: LanguageModelV3Usage): TokenUsage => ({
+  input: inputTokens.total ?? 0,
+  output: outputTokens.total ?? 0,
+  cacheRead: inputTokens.cacheRead ?? 0,
+  cacheWrite: inputTokens.cacheWrite ?? 0,
+})
