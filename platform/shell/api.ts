@@ -93,7 +93,7 @@ export interface WindowOptions {
 export interface BridgeScripts {
   /** Runs in the page's own world, without privilege. */
   page: string
-  /** Runs in an isolated world, which alone reaches the process, as `globalThis.shellBridge` (see `bridge.ts`). */
+  /** Runs in an isolated world, which alone reaches the process, as `globalThis.shellBridge` (see `bridge/types.ts`). */
   privileged: string
   /** Handed to the privileged script. */
   argv: readonly string[]
@@ -122,7 +122,7 @@ export interface ShellWindow {
   readonly onClosed: Event<void>
   /** A new document has replaced the last one. */
   readonly onNavigated: Event<void>
-  /** The page wants a new window, or wants to leave its document: both are refused, the address is given here. */
+  /** The page wants a new window for this address, which is refused. Leaving the document is prevented without a word. */
   readonly onLink: Event<string>
   /** The page's process ended, for example "crashed" or "clean-exit". */
   readonly onPageGone: Event<string>
@@ -152,10 +152,12 @@ export interface Sender {
   readonly url: string
 }
 
-/** One end of a channel. Structured values and byte arrays pass, in order. */
+/** One end of a channel. Structured values and byte arrays pass, in order; to and from a page, JSON values and byte arrays. */
 export interface ShellPort {
+  /** Throws when the message can't be copied; does nothing once closed. */
   post(message: unknown): void
   readonly onMessage: Event<unknown>
+  /** The other end closed, or its page or process is gone. */
   readonly onClose: Event<void>
   start(): void
   close(): void
@@ -168,7 +170,7 @@ export interface ForkOptions {
   name: string
 }
 
-/** A Node.js child of ours, with its standard streams ignored. It ends when this process does. */
+/** A Node.js child of ours, with its standard streams ignored. It talks by `child/parentPort.ts` and ends when we do. */
 export interface ShellChild {
   readonly pid: number | undefined
   readonly onSpawn: Event<void>
