@@ -1,0 +1,28 @@
+import * as z from 'zod'
+
+import { countSchema, IdSchema } from '../common/id.ts'
+import { datetime } from '../common/time.ts'
+import { ModelOverrideSchema } from '../providers/modelReference.ts'
+
+/** A topic of a Bot or a group, or the thread of a task. */
+export const ConversationSchema = z.strictObject({
+  id: IdSchema,
+  kind: z.enum(['dm', 'group', 'thread']),
+  botId: IdSchema.nullable(),
+  groupId: IdSchema.nullable().optional(),
+  threadOf: IdSchema.nullable().optional(),
+  routineId: IdSchema.nullable().optional(),
+  title: z.string().max(200).optional(),
+  modelOverride: ModelOverrideSchema.optional(),
+  readOnly: z.literal(true).optional(),
+  /** The application that an imported conversation came from. */
+  importSource: z.string().min(1).max(32).optional(),
+  workplaceFolderId: z.union([z.literal('home'), IdSchema]).nullable().optional(),
+  workplaceRevision: countSchema.optional(),
+  archivedAt: datetime.nullable().optional(),
+  /** The agent runtime's file of this conversation. */
+  veskSessionFile: z.string().nullable(),
+  createdAt: datetime,
+  updatedAt: datetime,
+})
+export type Conversation = z.infer<typeof ConversationSchema>
