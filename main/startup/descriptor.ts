@@ -1,0 +1,60 @@
+import { constants } from 'node:fs'
+import { type FileHandle, lstat, open } from 'node:fs/promises'
+import { join } from 'node:path'
+
+import { type BackgroundDescriptor, BackgroundDescriptorSchema } from '#contract/wire/descriptor.ts'
+
+import { recordedProcessAlive } from './processes.ts'
+import { hasExactMode, isOwn, requireUnix, runtimeFolder, sameFile, socketPath } from './runtimeFolder.ts'
+
+export const DESCRIPTOR_NAME = 'owner.json'
+export const MAX_DESCRIPTOR_BYTES = 4096
+
+/**
+ * How to reach the running owner. The token in the file is what proves a client to the owner, and the owner to us, so
+ * a file that anybody else could have written or read is refused.
+ */
+export async function readDescriptor(dataDir: string, signal?: AbortSignal): Promise<BackgroundDescriptor> {
+  signal?.throwIfAborted()
+  requireUnix()
+  const folder = await runtimeFolder(dataDir)
+  const folderStatus = await lstat(folder)
+  if (!folderStatus.isDirectory() || !isOwn(folderStatus) || !hasExactMode(folderStatus, 0o700)) refuse()
+  const path = join(folder, DESCRIPTOR_NAME)
+  const status = await lstat(path)
+  if (!status.isFile()) refuse()
+  const file = await open(path, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
+  try {
+    const opened = await file.stat()
+    if (!opened.isFile() || !sameFile(status, opened) || !isOwn(opened) || !hasExactMode(opened, 0o600)) refuse()
+    const descriptor = parseDescriptor(await readSmall(file))
+    if (descriptor.endpoint !== socketPath(folder)) throw new Error('background_endpoint_invalid')
+    return descriptor
+  } finally {
+    await file.close()
+  }
+}
+
+/** Whether neither the owner nor the brain that it recorded is running any more. */
+export async function ownerGone(dataDir: string, { pid, utilityPid }: BackgroundDescriptor): Promise<boolean> {
+  const { mtime } = await lstat(join(await runtimeFolder(dataDir), DESCRIPTOR_NAME))
+  if (await recordedProcessAlive(pid, mtime)) return false
+  return utilityPid === null || !(await recordedProcessAlive(utilityPid, mtime))
+}
+
+function parseDescriptor(text: string): BackgroundDescriptor {
+  try {
+    return BackgroundDescriptorSchema.parse(JSON.parse(text))
+  } catch {
+    return refuse()
+  }
+}
+
+async function readSmall(file: FileHandle): Promise<string> {
+  const { bytesRead, buffer } = await file.read(Buffer.alloc(MAX_DESCRIPTOR_BYTES + 1), 0, MAX_DESCRIPTOR_BYTES + 1, 0)
+  return bytesRead > MAX_DESCRIPTOR_BYTES ? refuse() : buffer.toString('utf8', 0, bytesRead)
+}
+
+function refuse(): never {
+  throw new Error('background_descriptor_permissions')
+}

@@ -1,0 +1,185 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { type FileHandle, chmod, link, lstat, open, readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+
+import { type BackgroundDescriptor, BackgroundDescriptorSchema } from '#contract/wire/descriptor.ts'
+import { writePrivateFile } from '#platform/base/privateFile.ts'
+
+import { DESCRIPTOR_NAME, MAX_DESCRIPTOR_BYTES, ownerGone, readDescriptor } from './descriptor.ts'
+import { errorCode } from './processes.ts'
+import { grantsOthers, isOwn, sameFile, secureDirectory, socketPath } from './runtimeFolder.ts'
+
+/** An owner's claim on its data folder, and the record by which clients find it. */
+export interface DescriptorReservation {
+  /** With the process id of the brain as it was last published. */
+  readonly descriptor: BackgroundDescriptor
+  /** Publishes the brain's process id: nobody may take this folder over while that process runs. */
+  utility(pid: number): Promise<void>
+  /** Takes the id back when that very process has exited. */
+  clearUtility(exitedPid: number): Promise<void>
+  /** To be called when the owner listens. */
+  socketPrivate(): Promise<void>
+  /** Gives the folder free for the next owner. May be tried again when it failed. */
+  release(): Promise<void>
+}
+
+export interface ReservationOptions {
+  dataDir: string
+  version: string
+  /** Whether this process holds the single-instance lock of the folder, without which no stale claim is taken over. */
+  writerLock?: boolean
+  signal?: AbortSignal
+}
+
+const CLAIM_NAME = 'owner.lock'
+
+export async function reserveDescriptor(options: ReservationOptions): Promise<DescriptorReservation> {
+  options.signal?.throwIfAborted()
+  const folder = await secureDirectory(options.dataDir)
+  const endpoint = socketPath(folder)
+  const path = join(folder, DESCRIPTOR_NAME)
+  const claimPath = join(folder, CLAIM_NAME)
+  const claim = await openClaim(folder, options)
+  try {
+    await removeSocket(endpoint)
+    const descriptor = BackgroundDescriptorSchema.parse({
+      protocol: 1,
+      instance: randomUUID(),
+      version: options.version,
+      endpoint,
+      token: randomBytes(32).toString('hex'),
+      pid: process.pid,
+      utilityPid: null,
+    })
+    await claim.writeFile(JSON.stringify(descriptor))
+    await claim.sync()
+    // The second name appears with the whole content, and not at all when another owner has published.
+    await link(claimPath, path)
+    return new Reservation(options.dataDir, folder, descriptor)
+  } catch (error) {
+    await rm(claimPath, { force: true })
+    throw error
+  } finally {
+    await claim.close()
+  }
+}
+
+async function openClaim(folder: string, { dataDir, writerLock = false }: ReservationOptions): Promise<FileHandle> {
+  const create = (): Promise<FileHandle> => open(join(folder, CLAIM_NAME), 'wx', 0o600)
+  try {
+    return await create()
+  } catch (error) {
+    if (errorCode(error) !== 'EEXIST' || !writerLock || !(await isStale(dataDir, folder))) throw error
+  }
+  await rm(join(folder, DESCRIPTOR_NAME), { force: true })
+  await rm(join(folder, CLAIM_NAME))
+  return create()
+}
+
+/** Whether the claim was left behind by an owner that died, and whose brain is gone too. */
+async function isStale(dataDir: string, folder: string): Promise<boolean> {
+  const claimPath = join(folder, CLAIM_NAME)
+  const status = await lstat(claimPath)
+  if (!status.isFile() || status.size > MAX_DESCRIPTOR_BYTES || !isOwn(status) || grantsOthers(status)) return false
+  const published = await readPublished(dataDir)
+  // Its owner died before it published itself, and so before it had a brain.
+  if (!published) return true
+  const claimed = await readClaim(folder)
+  if (!sameOwner(claimed, published) || !(await ownerGone(dataDir, published))) return false
+  const again = await readDescriptor(dataDir)
+  return again.instance === published.instance && again.utilityPid === published.utilityPid && sameFile(status, await lstat(claimPath))
+}
+
+const sameOwner = (a: BackgroundDescriptor, b: BackgroundDescriptor): boolean =>
+  (['instance', 'pid', 'version', 'endpoint', 'token'] as const).every((field) => a[field] === b[field])
+
+async function readClaim(folder: string): Promise<BackgroundDescriptor> {
+  return BackgroundDescriptorSchema.parse(JSON.parse(await readFile(join(folder, CLAIM_NAME), 'utf8')))
+}
+
+/** A killed owner leaves its socket's name behind, on which nobody could listen again. */
+async function removeSocket(path: string): Promise<void> {
+  const status = await unlessMissing(lstat(path))
+  if (!status) return
+  if (!status.isSocket() || !isOwn(status)) throw new Error('background_runtime_permissions')
+  await rm(path)
+}
+
+const readPublished = (dataDir: string): Promise<BackgroundDescriptor | undefined> => unlessMissing(readDescriptor(dataDir))
+
+async function unlessMissing<T>(work: Promise<T>): Promise<T | undefined> {
+  try {
+    return await work
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return undefined
+    throw error
+  }
+}
+
+class Reservation implements DescriptorReservation {
+  readonly #dataDir: string
+  readonly #folder: string
+  #descriptor: BackgroundDescriptor
+  #updates: Promise<void> = Promise.resolve()
+  #release: Promise<void> | undefined
+
+  constructor(dataDir: string, folder: string, descriptor: BackgroundDescriptor) {
+    this.#dataDir = dataDir
+    this.#folder = folder
+    this.#descriptor = descriptor
+  }
+
+  get descriptor(): BackgroundDescriptor {
+    return this.#descriptor
+  }
+
+  utility(pid: number): Promise<void> {
+    return this.#update(() => this.#publish(pid))
+  }
+
+  clearUtility(exitedPid: number): Promise<void> {
+    return this.#update(async () => {
+      if (this.#descriptor.utilityPid === exitedPid) await this.#publish(null)
+    })
+  }
+
+  async socketPrivate(): Promise<void> {
+    await chmod(this.#descriptor.endpoint, 0o600)
+  }
+
+  release(): Promise<void> {
+    this.#release ??= this.#removeFiles().finally(() => {
+      this.#release = undefined
+    })
+    return this.#release
+  }
+
+  #update(work: () => Promise<void>): Promise<void> {
+    const update = this.#updates.then(work)
+    this.#updates = update.catch(() => {})
+    return update
+  }
+
+  async #publish(utilityPid: number | null): Promise<void> {
+    const published = await readDescriptor(this.#dataDir)
+    if (published.instance !== this.#descriptor.instance || published.utilityPid !== this.#descriptor.utilityPid) changed()
+    const descriptor = { ...this.#descriptor, utilityPid }
+    await writePrivateFile(join(this.#folder, DESCRIPTOR_NAME), JSON.stringify(descriptor))
+    this.#descriptor = descriptor
+  }
+
+  /** What is gone already, removed by an earlier try or by hand, must not keep the owner from ending. */
+  async #removeFiles(): Promise<void> {
+    await this.#updates
+    const published = await readPublished(this.#dataDir)
+    const claimed = await unlessMissing(readClaim(this.#folder))
+    if (published && published.instance !== this.#descriptor.instance) changed()
+    if (claimed && !sameOwner(claimed, this.#descriptor)) changed()
+    await rm(join(this.#folder, DESCRIPTOR_NAME), { force: true })
+    await rm(join(this.#folder, CLAIM_NAME), { force: true })
+  }
+}
+
+function changed(): never {
+  throw new Error('background_owner_changed')
+}
