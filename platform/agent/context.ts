@@ -1,0 +1,77 @@
+import { userText, type ModelMessage, type ToolMessage } from '../models/message.ts'
+import type { SessionEntry } from './session.ts'
+
+/** A message as a request carries it, with the entry of the session that it comes from. */
+export interface ContextMessage {
+  readonly message: ModelMessage
+  readonly entry?: SessionEntry | undefined
+}
+
+/** What a model is to read of a session: the last summary and all that followed what it stands for. */
+export function contextOf(entries: readonly SessionEntry[]): ContextMessage[] {
+  const compaction = entries.findLast((entry) => entry.type === 'compaction')
+  if (!compaction) return answerCalls(entries.flatMap(project))
+  const firstKept = entries.findIndex(({ id }) => id === compaction.firstKeptId)
+  const kept = entries.slice(firstKept === -1 ? entries.indexOf(compaction) : firstKept)
+  return answerCalls([{ message: userText(compaction.summary), entry: compaction }, ...kept.flatMap(project)])
+}
+
+function project(entry: SessionEntry): ContextMessage[] {
+  switch (entry.type) {
+    case 'message':
+      return [{ message: entry.message, entry }]
+    case 'note':
+      return [{ message: userText(entry.text), entry }]
+    case 'compaction':
+      return []
+  }
+}
+
+/** Providers refuse a call without a result, which a run that was cut off leaves behind. */
+function answerCalls(messages: ContextMessage[]): ContextMessage[] {
+  const answered = new Set(messages.flatMap(({ message }) => (message.role === 'tool' ? [message.callId] : [])))
+  return messages.flatMap((item) => {
+    if (item.message.role !== 'assistant') return [item]
+    const open = item.message.content.filter((part) => part.type === 'toolCall' && !answered.has(part.id))
+    return [item, ...open.flatMap((part) => (part.type === 'toolCall' ? [{ message: interrupted(part.id, part.name) }] : []))]
+  })
+}
+
+const interrupted = (callId: string, name: string): ToolMessage => ({
+  role: 'tool',
+  callId,
+  name,
+  isError: true,
+  content: [{ type: 'text', text: 'Interrupted; whether it took effect is unknown.' }],
+})
+
+const IMAGE_TOKENS = 1600
+
+/**
+ * A cautious estimate that needs no tokenizer: a token holds about four Latin characters, but hardly more than one
+ * Chinese character.
+ */
+export function textTokens(text: string): number {
+  // Counting bytes does both: a Latin character has one, a Chinese character three.
+  return Math.ceil(Buffer.byteLength(text) / 3.2)
+}
+
+export function messageTokens(message: ModelMessage): number {
+  if (message.role === 'system') return textTokens(message.text)
+  return message.content.reduce((sum, part) => {
+    if (part.type === 'image') return sum + IMAGE_TOKENS
+    return sum + textTokens(part.type === 'toolCall' ? JSON.stringify(part.input) : part.text)
+  }, 4)
+}
+
+export const contextTokens = (messages: readonly ContextMessage[]): number =>
+  messages.reduce((sum, { message }) => sum + messageTokens(message), 0)
+
+/** Keeps the beginning and the end of a long text, where what matters usually stands, within a number of characters. */
+export function truncateMiddle(text: string, limit: number): string {
+  if (text.length <= limit) return text
+  const notice = `\n[… ${text.length - limit} characters left out …]\n`
+  const half = Math.max(0, Math.floor((limit - notice.length) / 2))
+  return text.slice(0, half) + notice + text.slice(text.length - half)
+}
+

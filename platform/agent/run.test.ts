@@ -1,0 +1,117 @@
+import { appendFile, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+
+import { lastText, startModelServer, testModel, type ModelServer } from '../../test/modelServer.ts'
+import { userText } from '../models/message.ts'
+import { ExtensionHost, type AgentTool, type Extension } from './extension.ts'
+import { runAgent, type AgentRun } from './run.ts'
+import { openSession, Session } from './session.ts'
+
+let server: ModelServer
+let folder: string
+beforeAll(async () => {
+  server = await startModelServer()
+  folder = await mkdtemp(join(tmpdir(), 'agent-'))
+})
+afterAll(async () => {
+  await server[Symbol.asyncDispose]()
+  await rm(folder, { recursive: true })
+})
+
+const run = (change: Partial<AgentRun> = {}) =>
+  runAgent({
+    session: new Session(),
+    extensions: new ExtensionHost(),
+    model: { provider: { api: 'openai-completions', baseUrl: server.baseUrl }, id: testModel },
+    sections: new Map([['persona', 'You are kind.']]),
+    input: [{ message: userText('Hello') }],
+    signal: new AbortController().signal,
+    onPiece: () => {},
+    ...change,
+  })
+
+const said = (): unknown[] => server.requests.at(-1)?.messages.map(({ role, content }) => [role, content]) ?? []
+
+test('a session goes on from its file, also when a crash cut its last line', async () => {
+  server.answer = () => ['Hi']
+  const file = join(folder, 'sessions', 'one.jsonl')
+  const session = await openSession(file)
+  await run({ session })
+  await session.flush()
+  await appendFile(file, '{"type":"mess')
+
+  for (const text of ['Again', 'And again']) {
+    const reopened = await openSession(file)
+    await run({ session: reopened, input: [{ message: userText(text) }] })
+    await reopened.flush()
+  }
+  expect(said()).toEqual([
+    ['system', 'You are kind.'], ['user', 'Hello'], ['assistant', 'Hi'], ['user', 'Again'], ['assistant', 'Hi'], ['user', 'And again'],
+  ])
+})
+
+const tool = (name: string, execute: AgentTool['execute']): Extension => ({
+  name,
+  register: (api) => api.registerTool({
+    name,
+    description: name,
+    parameters: { type: 'object', properties: { n: { type: 'number' } }, required: ['n'] },
+    execute,
+  }),
+})
+
+test('tools run until the model is done; refused, wrong and failing calls tell the model why', async () => {
+  const calls: unknown[] = []
+  const extensions = new ExtensionHost([
+    tool('double', async ({ input }) => {
+      calls.push(input)
+      return { content: [{ type: 'text', text: 'fine' }] }
+    }),
+    tool('forbidden', async () => ({ content: [] })),
+    tool('broken', async () => { throw new Error('It broke') }),
+    { name: 'policy', register: (api) => api.on('tool_call', ({ name }) => (name === 'forbidden' ? { block: true, reason: 'Not allowed' } : undefined)) },
+  ])
+  server.answer = ({ messages }) =>
+    messages.at(-1)?.role === 'tool'
+      ? ['Done']
+      : [{ tool: 'double', input: { n: 2 } }, { tool: 'double', input: { n: 'two' } }, { tool: 'forbidden', input: { n: 1 } }, { tool: 'broken', input: { n: 1 } }, { tool: 'unknown', input: {} }]
+  await run({ extensions })
+  expect(calls).toEqual([{ n: 2 }])
+  expect(said().slice(3)).toEqual([
+    ['tool', 'fine'],
+    ['tool', expect.stringContaining('not valid')],
+    ['tool', 'Not allowed'],
+    ['tool', 'It broke'],
+    ['tool', 'There is no tool named unknown.'],
+  ])
+})
+
+test('what a person adds meanwhile is read before the run ends', async () => {
+  server.answer = (request) => [`Re: ${lastText(request)}`]
+  const additions = [userText('One more thing')]
+  const session = new Session()
+  const result = await run({ session, takeInput: () => additions.splice(0).map((message) => ({ message })) })
+  expect(result).toMatchObject({ stopReason: 'stop', usage: { input: 24 } })
+  expect(session.entries).toHaveLength(4)
+})
+
+test('an aborted reply stays in the session as far as it came', async () => {
+  server.answer = async function* () {
+    yield 'Once upon'
+    await new Promise(() => {})
+  }
+  const session = new Session()
+  const stop = new AbortController()
+  await expect(run({ session, signal: stop.signal, onPiece: () => stop.abort() })).rejects.toThrow()
+  expect(session.entries.at(-1)).toMatchObject({ message: { role: 'assistant', content: [{ text: 'Once upon' }] } })
+})
+
+test('a busy server is asked again', async () => {
+  let tries = 0
+  server.answer = () => (tries++ === 0 ? { status: 503, message: 'Later' } : ['Here'])
+  await expect(run()).resolves.toMatchObject({ stopReason: 'stop' })
+  server.answer = () => ({ status: 401, message: 'No' })
+  await expect(run()).rejects.toMatchObject({ reason: 'auth_failed' })
+})
