@@ -2,7 +2,7 @@ import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
 import { AcpErrorSchema } from './acp.ts'
-import { BackgroundControlSchema } from './controls.ts'
+import { BackgroundControlSchema } from './control.ts'
 import { protocolSchema, tokenSchema } from './descriptor.ts'
 
 /** Carried only: whoever receives it knows its form. */
