@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
 import { ModelOverrideSchema } from '../providers/modelReference.ts'
+import { FolderIdSchema } from './folders.ts'
 
 /** A topic of a Bot or a group, or the thread of a task. */
 export const ConversationSchema = z.strictObject({
@@ -17,7 +18,7 @@ export const ConversationSchema = z.strictObject({
   readOnly: z.literal(true).optional(),
   /** The application that an imported conversation came from. */
   importSource: z.string().min(1).max(32).optional(),
-  workplaceFolderId: z.union([z.literal('home'), IdSchema]).nullable().optional(),
+  workplaceFolderId: FolderIdSchema.nullable().optional(),
   workplaceRevision: countSchema.optional(),
   archivedAt: datetime.nullable().optional(),
   /** The agent runtime's file of this conversation. */

@@ -1,0 +1,45 @@
+import * as z from 'zod'
+
+import { IdSchema } from '../common/id.ts'
+import { ImageModeSchema } from '../images/model.ts'
+import { MemorySchema } from '../memory/memory.ts'
+import { MemoryProposalSchema } from '../memory/proposal.ts'
+import { BotPermissionOverridesSchema } from '../permissions/settings.ts'
+import { ModelPreferenceSchema, ThinkingLevelSchema } from '../providers/modelReference.ts'
+import { BotCategorySchema, BotSchema } from './bot.ts'
+
+export const BotMethods = {
+  /** What is left out is derived from the description. */
+  'bots.create': {
+    params: z.strictObject({
+      description: z.string().trim().min(1).max(4000),
+      name: z.string().trim().min(1).max(200).optional(),
+      avatarShape: z.string().max(32).optional(),
+      avatarColor: z.string().max(32).optional(),
+      systemPrompt: z.string().trim().min(1).max(100_000).optional(),
+      norms: z.string().trim().max(20_000).optional(),
+      category: BotCategorySchema.default('chat'),
+      imageMode: ImageModeSchema.optional(),
+      model: ModelPreferenceSchema.optional(),
+      defaultVideoModel: ModelPreferenceSchema.optional(),
+      thinkingLevel: ThinkingLevelSchema.optional(),
+    }),
+    result: BotSchema,
+  },
+  'bots.profile': {
+    params: z.strictObject({ botId: IdSchema }),
+    result: z.strictObject({
+      bot: BotSchema,
+      memories: z.array(MemorySchema).max(100),
+      proposals: z.array(MemoryProposalSchema).max(200),
+      /** Decisions that can still be taken back. */
+      undoable: z.array(MemoryProposalSchema).max(100).optional(),
+      /** The Bot's levels in force. */
+      permissionOverrides: BotPermissionOverridesSchema,
+    }),
+  },
+}
+
+export const BotEvents = {
+  'bots.changed': z.strictObject({ botId: IdSchema, reason: z.enum(['created', 'updated', 'archived', 'removed']) }),
+}
