@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { Database } from './base/database.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
+import { configureChatSearchRedactor } from './search/redactor.ts'
 
 /**
  * Everything that is stored, one repository for each family of tables. Repositories keep nothing but this store, and
@@ -35,6 +36,7 @@ export function openStore(dataFolder: string): Store {
   const database = new Database(file)
   try {
     database.execute('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
+    configureChatSearchRedactor(database)
     migrate(database, file, migrations)
     return new Store(database, dataFolder)
   } catch (error) {

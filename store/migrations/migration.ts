@@ -2,7 +2,7 @@
  * One step of the schema. Steps run in the order of their numbers, each in a transaction of its own, and a step that
  * was released is never changed. A step may rely on the steps below 1000 and on those of its own range.
  *
- *     1 to 999       what every area stands on: Bots, topics, messages, runs, groups, search
+ *     1 to 999       the first schema, and what every area stands on
  *     1000 to 1099   approvals, grants, audit log, budgets, personal todos
  *     1100 to 1199   memories
  *     1200 to 1299   connectors, plugins, skills, knowledge, model providers, secrets
