@@ -4,6 +4,7 @@ import { AvatarImageSchema } from '../common/avatar.ts'
 import { IdSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
 import { DefaultModelSchema } from '../providers/modelReference.ts'
+import { ChatFontSizeSchema, LanguageSettingSchema, ThemeSettingSchema } from './appearance.ts'
 import { LIVE_ISLAND_KINDS, LiveIslandContentSchema, LiveIslandKindSchema } from './liveIsland.ts'
 import {
   LocalServiceExceptionsSchema,
@@ -12,11 +13,6 @@ import {
   SystemServiceExceptionsSchema,
   WritePathExceptionsSchema,
 } from './sandboxExceptions.ts'
-
-export const LanguageSettingSchema = z.enum(['system', 'zh', 'en'])
-export const ThemeSettingSchema = z.enum(['system', 'light', 'dark'])
-export const ChatFontSizeSchema = z.enum(['small', 'medium', 'large'])
-export type ChatFontSize = z.infer<typeof ChatFontSizeSchema>
 
 const commandLogRetention = z.strictObject({
   days: z.int().min(1).max(3_650),
