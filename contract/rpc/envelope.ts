@@ -1,7 +1,7 @@
 import * as z from 'zod'
 
 import { eventParamsSchema } from './frames.ts'
-import { check, isNameOf, type EventTable, type Name, type Payload } from './tables.ts'
+import { isNameOf, type EventTable, type Name, type Payload } from './tables.ts'
 
 /** Any event of a table, numbered. */
 export type EventEnvelope<Events extends EventTable> = {
@@ -14,5 +14,6 @@ const frame = z.strictObject({ jsonrpc: z.literal('2.0'), method: z.string(), pa
 export const envelopeSchema = <Events extends EventTable>(events: Events) =>
   z.custom<EventEnvelope<Events>>((value) => {
     const { data } = frame.safeParse(value)
-    return data !== undefined && isNameOf(events, data.method) && check(events[data.method], data.params.payload).success
+    if (!data || !isNameOf(events, data.method)) return false
+    return events[data.method]?.safeParse(data.params.payload).success === true
   })
