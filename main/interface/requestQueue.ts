@@ -98,7 +98,7 @@ export function createGuiRequestQueue({ methods, maxBytes, send, reply, failed }
 
   const isOpen = (document: string, id: GuiRpcRequest['id']): boolean =>
     waiting.some((entry) => entry.document === document && entry.request.id === id) ||
-    inFlight.values().some((entry) => entry.document === document && entry.id === id)
+    [...inFlight.values()].some((entry) => entry.document === document && entry.id === id)
 
   function remove(entry: Waiting): void {
     waiting.splice(waiting.indexOf(entry), 1)

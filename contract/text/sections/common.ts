@@ -3,5 +3,8 @@ import type { Section } from '../section.ts'
 export const section = {
   'common.cancel': ['取消', 'Cancel'],
   'common.close': ['关闭', 'Close'],
+  'common.back': ['返回', 'Back'],
+  'common.continue': ['继续', 'Continue'],
+  'common.search': ['搜索', 'Search'],
   'common.retry': ['重试', 'Try again'],
 } as const satisfies Section

@@ -1,0 +1,44 @@
+import type { StartupBridge } from '#contract/desktop/bridge.ts'
+import {
+  STARTUP_PROGRESS_CHANNEL,
+  STARTUP_SNAPSHOT_CHANNEL,
+  STARTUP_TIMING_CHANNEL,
+  TITLE_OVERLAY_ARG,
+} from '#contract/desktop/channels.ts'
+import { StartupLabelsSchema } from '#contract/desktop/startupLabels.ts'
+import { StartupProgressEventSchema } from '#contract/desktop/startupProgress.ts'
+import { StartupSnapshotSchema } from '#contract/desktop/startupSnapshot.ts'
+import type { ShellBridge } from '#platform/shell/bridge/types.ts'
+
+const MAX_LOCALE_LENGTH = 100
+
+export function createStartupBridge(shell: ShellBridge): StartupBridge {
+  const ask = (action: string, snapshot?: unknown): Promise<unknown> =>
+    shell.request(STARTUP_SNAPSHOT_CHANNEL, { action, ...(snapshot !== undefined && { snapshot }) })
+  return {
+    titleOverlay: shell.argv.includes(TITLE_OVERLAY_ARG),
+    async locale() {
+      const locale = await ask('locale')
+      return typeof locale === 'string' && locale.length < MAX_LOCALE_LENGTH ? locale : 'en'
+    },
+    labels: async () => StartupLabelsSchema.safeParse(await ask('labels')).data ?? null,
+    async ready() {
+      await ask('ready')
+    },
+    read: async () => StartupSnapshotSchema.safeParse(await ask('read')).data ?? null,
+    async save(snapshot) {
+      await ask('save', StartupSnapshotSchema.parse(snapshot))
+    },
+    async clear() {
+      const answer = await ask('clear')
+      const cleared = typeof answer === 'object' && answer !== null && 'ok' in answer && answer.ok === true
+      if (!cleared) throw new Error('startup_cache_clear_failed')
+    },
+    timing: (record) => shell.send(STARTUP_TIMING_CHANNEL, record),
+    onProgress: (listener) =>
+      shell.on(STARTUP_PROGRESS_CHANNEL, (value) => {
+        const event = StartupProgressEventSchema.safeParse(value).data
+        if (event) listener(event)
+      }),
+  }
+}

@@ -1,0 +1,30 @@
+import type { Section } from '../section.ts'
+
+export const section = {
+  'startup.newerData': [
+    '这些数据由更新版本的 Vesk Bot 保存。请安装最新版本后再打开。',
+    'This data was saved by a newer version of Vesk Bot. Install the latest version to open it.',
+  ],
+  'background.startupTimeout': [
+    'Vesk Bot 的后台服务没有及时启动。请重试；如果仍然打不开，请重新启动电脑。',
+    'The Vesk Bot background service did not start in time. Try again, and restart your computer if it still does not open.',
+  ],
+  'background.startupOldVersion': [
+    '旧版本的 Vesk Bot 仍在后台运行。请先退出它，然后重试。',
+    'An older version of Vesk Bot is still running in the background. Quit it first, then try again.',
+  ],
+  'background.startupDataFolderUnsafe': [
+    '其他账户可以更改数据文件夹“{folder}”，因此 Vesk Bot 没有打开它。请把文件夹的权限改为仅限你自己，然后重试。',
+    'Other accounts can change the data folder “{folder}”, so Vesk Bot did not open it. Give only yourself access to the folder, then try again.',
+  ],
+  'background.startupDataFolderPathTooLong': [
+    '数据文件夹的路径太长：“{folder}”。请换用不超过 {max} 字节的路径。',
+    'The path of the data folder is too long: “{folder}”. Choose one of at most {max} bytes.',
+  ],
+  'background.startupFailed': [
+    'Vesk Bot 无法启动。请重试；如果仍然失败，可以在“{logsFolder}”中查看日志。',
+    'Vesk Bot could not start. Try again. If it keeps failing, the logs are in “{logsFolder}”.',
+  ],
+  'background.startupRetry': ['重试', 'Try again'],
+  'background.startupQuit': ['退出', 'Quit'],
+} as const satisfies Section

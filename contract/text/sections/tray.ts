@@ -1,0 +1,42 @@
+import type { Section } from '../section.ts'
+
+export const section = {
+  'tray.state.starting': ['正在启动', 'Starting'],
+  'tray.state.running': ['正在运行', 'Running'],
+  'tray.state.stopping': ['正在停止', 'Stopping'],
+  'tray.state.stopped': ['已停止', 'Stopped'],
+  'tray.state.error': ['出错：{reason}', 'Error: {reason}'],
+  'tray.error.failed': ['后台服务无法启动', 'the background service could not start'],
+  'tray.error.unsupported': ['此系统不支持后台服务', 'this system has no background service'],
+  'tray.error.unavailable': ['后台服务没有响应', 'the background service does not respond'],
+  'tray.status': ['{state}', '{state}'],
+  'tray.statusOneTask': ['{state} · 1 个任务正在执行', '{state} · 1 task in progress'],
+  'tray.statusTasks': ['{state} · {count} 个任务正在执行', '{state} · {count} tasks in progress'],
+  'tray.keyringRestart': ['需要重新启动才能读取已保存的密钥', 'Restart to read saved keys'],
+  'tray.waiting': ['{count} 项待处理', '{count} waiting for you'],
+  'tray.open': ['打开 Vesk Bot', 'Open Vesk Bot'],
+  'tray.newChat': ['新建对话', 'New chat'],
+  'tray.routinesPause': ['暂停例行任务', 'Pause routines'],
+  'tray.routinesPauseHour': ['暂停 1 小时', 'For 1 hour'],
+  'tray.routinesPauseMorning': ['暂停到明早 8 点', 'Until 8 in the morning'],
+  'tray.routinesPauseIndefinite': ['暂停到手动恢复', 'Until I resume them'],
+  'tray.routinesPaused': ['例行任务已暂停，点击恢复', 'Routines paused – resume'],
+  'tray.routinesPausedUntil': ['例行任务暂停到 {time}，点击恢复', 'Routines paused until {time} – resume'],
+  'tray.closeWindow': ['关闭窗口', 'Close window'],
+  'tray.quitAll': ['退出 Vesk Bot', 'Quit Vesk Bot'],
+  'tray.backgroundTitle': ['Vesk Bot 仍在运行', 'Vesk Bot is still running'],
+  'tray.backgroundBody': [
+    '窗口已关闭，例行任务会继续执行。可从系统托盘重新打开。',
+    'The window is closed and routines go on. Open it again from the system tray.',
+  ],
+  'tray.keyringRestartTitle': ['无法读取已保存的密钥', 'Saved keys can’t be read'],
+  'tray.keyringRestartBody': [
+    '系统密钥环暂时不可用。请退出并重新打开 Vesk Bot。',
+    'The system’s key ring is not available. Quit Vesk Bot and open it again.',
+  ],
+  'background.loginDefaultTitle': ['Vesk Bot 将在登录时启动', 'Vesk Bot starts when you log in'],
+  'background.loginDefaultBody': [
+    '这样例行任务可以按时执行。可在设置中关闭。',
+    'So routines run on time. You can turn this off in the settings.',
+  ],
+} as const satisfies Section

@@ -1,0 +1,55 @@
+import * as z from 'zod'
+
+import { DesktopBackgroundMethods, IndependentBackgroundMethods } from '#contract/desktop/background.ts'
+import { BACKGROUND_CHANNEL } from '#contract/desktop/channels.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { BackgroundControl } from '#contract/wire/control.ts'
+import type { ShellWindow } from '#platform/shell/api.ts'
+
+export interface BackgroundRequestOptions {
+  window: Pick<ShellWindow, 'handle'>
+  control: (control: BackgroundControl) => Promise<unknown>
+  /** Ends the application and the owner with it. */
+  stopService: () => void
+}
+
+const RequestSchema = z.strictObject({ method: z.string(), params: z.unknown().optional() })
+const MAX_REQUESTS = 16
+
+/** Answers what the page asks about the brain and its owner. Gives how to stop. */
+export function serveBackgroundRequests({ window, control, stopService }: BackgroundRequestOptions): () => void {
+  const { 'background.preferences': preferences } = IndependentBackgroundMethods
+  const handlers: Readonly<Record<string, (params: unknown) => unknown>> = {
+    'background.state': async () => DesktopBackgroundMethods['background.state'].result.parse(await control({ type: 'brain-state' })),
+    'background.restart': () => control({ type: 'restart-brain' }),
+    'background.serviceState': () => control({ type: 'state' }),
+    'background.preferences': async (params) =>
+      preferences.result.parse(await control({ type: 'preferences', patch: preferences.params.parse(params) })),
+    'background.stopService': () => {
+      stopService()
+      return { status: 'requested' }
+    },
+  }
+  let requests = 0
+  return window.handle(BACKGROUND_CHANNEL, async (value, sender) => {
+    if (!sender.mainFrame || requests >= MAX_REQUESTS) return refusal(RpcErrorCodes.closed, 'background_unavailable')
+    requests += 1
+    try {
+      const { method, params } = RequestSchema.parse(value)
+      const handler = Object.hasOwn(handlers, method) ? handlers[method] : undefined
+      if (!handler) return refusal(RpcErrorCodes.internal, 'background_request_failed')
+      return { ok: true, result: await handler(params) }
+    } catch (error) {
+      return refusal(codeOf(error), 'background_request_failed')
+    } finally {
+      requests -= 1
+    }
+  })
+}
+
+const refusal = (code: number, message: string): object => ({ ok: false, code, message })
+
+function codeOf(error: unknown): number {
+  if (error instanceof RpcError) return error.code
+  return error instanceof z.ZodError ? RpcErrorCodes.invalidParams : RpcErrorCodes.internal
+}

@@ -1,0 +1,66 @@
+import { join } from 'node:path'
+
+import type { Shell } from '#platform/shell/api.ts'
+import { Disposables } from '#platform/base/disposables.ts'
+import { untilAborted } from '#platform/base/wait.ts'
+
+import type { Logger } from '../log/logger.ts'
+import type { OwnerPrelaunch } from '../startup/prelaunchOwner.ts'
+import { createEarlyWindow, type EarlyWindow } from './earlyWindow.ts'
+import { InterfaceClient } from './interfaceClient.ts'
+
+export interface GuiClientOptions {
+  shell: Shell
+  dataDir: string
+  dataDirDisplayPath?: string
+  /** The folder of the processes' code. */
+  outputDir: string
+  /** The application's version and its build, joined by a colon. */
+  version: string
+  dev: boolean
+  /** The environment this process started with. */
+  originalEnv: NodeJS.ProcessEnv
+  logger: Logger
+  prelaunch?: OwnerPrelaunch
+  early?: EarlyWindow
+  systemLocale: Promise<string>
+}
+
+export interface GuiClient {
+  /** Brings the window forward, and looks for the owner again when it was lost. */
+  open(): void
+}
+
+/** Runs the interface until the application quits. Gives nothing when the person quit before there was an owner. */
+export async function startGuiClient(options: GuiClientOptions): Promise<GuiClient | undefined> {
+  const { shell, dataDir, outputDir, logger, prelaunch } = options
+  const startup = new AbortController()
+  const listeners = new Disposables()
+  let client: InterfaceClient | undefined
+  listeners.add(
+    shell.app.onQuitRequest((request) => {
+      if (client?.mayEnd) return
+      request.cancel()
+      if (client?.started) client.exit()
+      else startup.abort()
+    }),
+    // The process lives on without a window: the owner may ask for one again.
+    shell.app.onAllWindowsClosed(() => {}),
+  )
+  shell.app.onAboutToQuit(() => listeners.dispose())
+
+  const early = options.early ?? createEarlyWindow({ shell, dataDir, outputDir, logger })
+  try {
+    const locale = await untilAborted(options.systemLocale, startup.signal)
+    client = new InterfaceClient({ ...options, early, locale, startup: startup.signal, appDir: join(outputDir, '..', '..') })
+    await client.start()
+    return client
+  } catch (error) {
+    early.window.destroy()
+    listeners.dispose()
+    if (!startup.signal.aborted) throw error
+    prelaunch?.dispose()
+    shell.app.quit()
+    return undefined
+  }
+}

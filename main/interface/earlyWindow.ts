@@ -1,0 +1,90 @@
+import { join } from 'node:path'
+
+import type { Shell, ShellWindow } from '#platform/shell/api.ts'
+
+import type { Logger } from '../log/logger.ts'
+import { createRedactor } from '../log/redactor.ts'
+import { desktopState, type SavedDesktop } from './desktopState.ts'
+import { type Foreground, trackWindowForeground } from './foreground.ts'
+import { createWindow, type MainWindow } from './mainWindow.ts'
+import { sinceProcessMs } from './startupReports.ts'
+import { createStartupSnapshotStore } from './startupSnapshotStore.ts'
+
+export interface EarlyWindowOptions {
+  shell: Shell
+  dataDir: string
+  /** The folder of the processes' code; bridges and pages lie beside it. */
+  outputDir: string
+  logger: Logger
+  /** Given where asking the system takes a while. */
+  systemLocale?: Promise<string>
+}
+
+interface Hooks {
+  isQuitting: () => boolean
+  onClose: () => void
+}
+
+/** The main window as it stands before the interface client's code has loaded. */
+export interface EarlyWindow extends MainWindow {
+  window: ShellWindow
+  foreground: Foreground
+  saved: SavedDesktop
+  /** Fails when the page can't be loaded. */
+  documentLoad: Promise<void>
+  /** The page has what its first frame shows, or never will. */
+  firstFrame: Promise<void>
+  /** The client takes the window over. */
+  adopt: (hooks: Hooks) => void
+}
+
+/** What the page asks for its first frame: the last snapshot, the locale and the labels. */
+const FIRST_FRAME_ANSWERS = 3
+
+export function createEarlyWindow({ shell, dataDir, outputDir, logger, systemLocale }: EarlyWindowOptions): EarlyWindow {
+  const startedAt = performance.now()
+  const created = sinceProcessMs()
+  const saved = desktopState(dataDir, shell.screen.workAreas(), logger)
+  const firstFrame = Promise.withResolvers<void>()
+  const adopted = Promise.withResolvers<void>()
+  let hooks: Hooks = { isQuitting: () => false, onClose: () => {} }
+  let answers = 0
+
+  const main = createWindow({
+    shell,
+    bounds: saved.state.bounds,
+    outputDir,
+    logger,
+    isQuitting: () => hooks.isQuitting(),
+    onClose: () => hooks.onClose(),
+    saveBounds(bounds) {
+      saved.state.bounds = bounds
+      saved.save()
+    },
+    startupDisplay: {
+      store: createStartupSnapshotStore(join(dataDir, 'gui-instance', 'gui-display'), logger, createRedactor()),
+      systemLocale: () => systemLocale ?? shell.app.preferredLanguages[0] ?? shell.app.locale,
+      adopted: adopted.promise,
+      served() {
+        answers += 1
+        if (answers === FIRST_FRAME_ANSWERS) firstFrame.resolve()
+      },
+    },
+  })
+  main.window.onClosed(() => firstFrame.resolve())
+  const documentLoad = main.window.load('index.html')
+  documentLoad.catch(() => firstFrame.resolve())
+  const durationMs = Math.round(performance.now() - startedAt)
+  logger.info({ module: 'startup', event: 'gui_window_created', sinceProcessMs: created, durationMs })
+  return {
+    ...main,
+    foreground: trackWindowForeground(main.window),
+    saved,
+    documentLoad,
+    firstFrame: firstFrame.promise,
+    adopt(client) {
+      hooks = client
+      adopted.resolve()
+    },
+  }
+}
