@@ -33,32 +33,33 @@ export interface ToolCallEvent {
 
 export type TurnOutcome = 'completed' | 'failed' | 'aborted'
 
-/** What happens in a session, in this order; each handler gets the event and may answer as its result type says. */
+/** What happens in a session, in this order; each handler gets the event and may answer it. */
 export interface AgentEvents {
   /** A run starts: the sections of the system prompt may still change. */
-  before_agent_start: { event: { readonly sections: Map<string, string> }; result: void }
+  before_agent_start: { event: { readonly sections: Map<string, string> }; answer: never }
   /** The messages of a request are gathered; an answer replaces them. */
-  context_with_system: { event: { readonly messages: readonly ContextMessage[]; readonly signal: AbortSignal }; result: { messages: readonly ContextMessage[] } | void }
+  context_with_system: { event: { readonly messages: readonly ContextMessage[]; readonly signal: AbortSignal }; answer: { messages: readonly ContextMessage[] } }
   /** The request is about to leave; an answer replaces it. */
-  before_provider_request: { event: ModelRequest; result: ModelRequest | void }
+  before_provider_request: { event: ModelRequest; answer: ModelRequest }
   /** A reply of the model is whole. */
-  message_end: { event: { readonly message: AssistantMessage; readonly usage: TokenUsage; readonly stopReason: StopReason }; result: void }
+  message_end: { event: { readonly message: AssistantMessage; readonly usage: TokenUsage; readonly stopReason: StopReason }; answer: never }
   /** A tool is to be called; the first handler that blocks it decides. */
-  tool_call: { event: ToolCallEvent; result: { readonly block: true; readonly reason: string } | void }
-  tool_execution_start: { event: ToolCallEvent; result: void }
-  tool_execution_update: { event: ToolCallEvent & { readonly text: string }; result: void }
+  tool_call: { event: ToolCallEvent; answer: { readonly block: true; readonly reason: string } }
+  tool_execution_start: { event: ToolCallEvent; answer: never }
+  tool_execution_update: { event: ToolCallEvent & { readonly text: string }; answer: never }
   /** The result of a call; an answer replaces what the model reads of it. */
-  tool_result: { event: ToolCallEvent & { readonly result: ToolResult }; result: ToolResult | void }
-  tool_execution_end: { event: ToolCallEvent & { readonly result: ToolResult }; result: void }
+  tool_result: { event: ToolCallEvent & { readonly result: ToolResult }; answer: ToolResult }
+  tool_execution_end: { event: ToolCallEvent & { readonly result: ToolResult }; answer: never }
   /** A reply and its tool calls are done; the entries answered are added to the session. */
-  turn_end: { event: { readonly outcome: TurnOutcome; readonly message: AssistantMessage; readonly entries: readonly NewEntry[] }; result: readonly NewEntry[] | void }
+  turn_end: { event: { readonly outcome: TurnOutcome; readonly message: AssistantMessage; readonly entries: readonly NewEntry[] }; answer: readonly NewEntry[] }
   /** The model has nothing more to do; an answer makes it go on with that text. */
-  agent_before_settle: { event: { readonly message: AssistantMessage }; result: { readonly continueWith: string } | void }
-  agent_settled: { event: { readonly outcome: TurnOutcome }; result: void }
-  session_shutdown: { event: Record<never, never>; result: void }
+  agent_before_settle: { event: { readonly message: AssistantMessage }; answer: { readonly continueWith: string } }
+  agent_settled: { event: { readonly outcome: TurnOutcome }; answer: never }
+  session_shutdown: { event: Record<never, never>; answer: never }
 }
 export type AgentEventName = keyof AgentEvents
-type Handler<Name extends AgentEventName> = (event: AgentEvents[Name]['event']) => AgentEvents[Name]['result'] | Promise<AgentEvents[Name]['result']>
+type Answer<Name extends AgentEventName> = AgentEvents[Name]['answer']
+type Handler<Name extends AgentEventName> = (event: AgentEvents[Name]['event']) => Answer<Name> | undefined | Promise<Answer<Name> | undefined>
 
 /** What an extension can do to the session it is loaded into. */
 export interface ExtensionApi {
@@ -122,10 +123,10 @@ export class ExtensionHost implements ExtensionApi {
   }
 
   /** Tells the handlers in turn and gives their answers, left out where a handler had none. */
-  async *ask<Name extends AgentEventName>(name: Name, event: AgentEvents[Name]['event']): AsyncGenerator<NonNullable<AgentEvents[Name]['result']>> {
+  async *ask<Name extends AgentEventName>(name: Name, event: AgentEvents[Name]['event']): AsyncGenerator<Answer<Name>> {
     for (const handler of this.#handlers[name] ?? []) {
       const answer = await handler(event)
-      if (answer) yield answer
+      if (answer !== undefined) yield answer
     }
   }
 

@@ -2,7 +2,7 @@ import type { LanguageModelV3FinishReason, LanguageModelV3FunctionTool, Language
 
 import { connectModel, providerOptions, type ModelEndpoint, type ThinkingLevel } from './adapter.ts'
 import { modelFailure, ModelFailure } from './failure.ts'
-import type { AssistantMessage, ModelMessage, ProviderNotes, ToolCallPart } from './message.ts'
+import type { AssistantMessage, ModelMessage, ProviderNotes, TextPart, ThinkingPart, ToolCallPart } from './message.ts'
 import { promptOf } from './prompt.ts'
 
 export interface ModelTool {
@@ -103,18 +103,20 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
 /** Puts the parts of a reply together in the order in which they began. */
 class ReplyBuilder {
   readonly content: AssistantMessage['content'] = []
-  readonly #open = new Map<string, Extract<AssistantMessage['content'][number], { text: string }>>()
+  readonly #open = new Map<string, TextPart | ThinkingPart>()
 
   note(id: string, type: 'text' | 'thinking', notes: ProviderNotes | undefined, text = ''): void {
     const key = `${type}:${id}`
-    let part = this.#open.get(key)
-    if (!part) {
-      part = { type, text: '' }
-      this.#open.set(key, part)
-      this.content.push(part)
-    }
+    const part = this.#open.get(key) ?? this.#begin(key, type)
     part.text += text
     if (notes) part.notes = { ...part.notes, ...notes }
+  }
+
+  #begin(key: string, type: 'text' | 'thinking'): TextPart | ThinkingPart {
+    const part = { type, text: '' }
+    this.#open.set(key, part)
+    this.content.push(part)
+    return part
   }
 
   finish(): AssistantMessage {
