@@ -1,8 +1,8 @@
 import * as z from 'zod'
 
-const id = z.uuidv4()
-const time = z.iso.datetime()
-const count = z.int().nonnegative()
+import { countSchema as count, IdSchema } from '../common/id.ts'
+import { AbsolutePathSchema } from '../common/path.ts'
+import { CanonicalTimeSchema } from '../common/time.ts'
 
 export const BrainWakeReasonSchema = z.enum(['timer', 'folder', 'gui', 'power', 'host', 'cancel'])
 export type BrainWakeReason = z.infer<typeof BrainWakeReasonSchema>
@@ -12,9 +12,9 @@ const identityNumber = z.string().regex(/^(?:\d+|0x[\da-f]+)$/)
 
 /** A folder whose changes must wake the brain. */
 export const WakeFolderSchema = z.strictObject({
-  triggerId: id,
-  routineId: id,
-  path: z.string().min(1).max(32_768),
+  triggerId: IdSchema,
+  routineId: IdSchema,
+  path: AbsolutePathSchema,
   events: z.enum(['new', 'new_and_changed']),
   pattern: z.string().min(1).max(200),
   recursive: z.boolean(),
@@ -25,12 +25,12 @@ export const WakeFolderSchema = z.strictObject({
 
 /** What must wake a brain that sleeps. */
 export const WakePlanSchema = z.strictObject({
-  epoch: id,
+  epoch: IdSchema,
   revision: count,
-  builtAt: time,
-  nextAt: time.nullable(),
-  checksAt: time.nullable(),
-  pollAt: time.nullable(),
+  builtAt: CanonicalTimeSchema,
+  nextAt: CanonicalTimeSchema.nullable(),
+  checksAt: CanonicalTimeSchema.nullable(),
+  pollAt: CanonicalTimeSchema.nullable(),
   folders: z.array(WakeFolderSchema).max(64),
   polling: z.boolean(),
 })
@@ -43,17 +43,17 @@ export const BrainSleepBlockerSchema = z.enum([
 export const BrainIdleReportSchema = z.strictObject({
   phase: z.enum(['working', 'preparing', 'prepared', 'committed']),
   plan: WakePlanSchema.nullable(),
-  idleSince: time.nullable(),
+  idleSince: CanonicalTimeSchema.nullable(),
   canSleep: z.boolean(),
   blockers: z.array(BrainSleepBlockerSchema).max(16),
 })
 
-export const BrainSleepTicketSchema = z.strictObject({ id, epoch: id, revision: count, expiresAt: time })
+export const BrainSleepTicketSchema = z.strictObject({ id: IdSchema, epoch: IdSchema, revision: count, expiresAt: CanonicalTimeSchema })
 export type BrainSleepTicket = z.infer<typeof BrainSleepTicketSchema>
 
 export const BrainWakeControlSchema = z.discriminatedUnion('operation', [
   z.strictObject({ operation: z.literal('report') }),
-  z.strictObject({ operation: z.literal('prepare'), epoch: id, revision: count }),
+  z.strictObject({ operation: z.literal('prepare'), epoch: IdSchema, revision: count }),
   z.strictObject({ operation: z.literal('commit'), ticket: BrainSleepTicketSchema }),
   z.strictObject({ operation: z.literal('resume'), reason: BrainWakeReasonSchema }),
 ])
@@ -68,12 +68,14 @@ export type BrainWakeResult = z.infer<typeof BrainWakeResultSchema>
 
 export const BrainWakeRequestSchema = z.strictObject({
   type: z.literal('brain-wake-request'),
-  id,
+  id: IdSchema,
   control: BrainWakeControlSchema,
 })
+export type BrainWakeRequest = z.infer<typeof BrainWakeRequestSchema>
+
 export const BrainWakeReplySchema = z.strictObject({
   type: z.literal('brain-wake-reply'),
-  id,
+  id: IdSchema,
   ok: z.boolean(),
   result: BrainWakeResultSchema.optional(),
 })

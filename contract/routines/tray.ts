@@ -1,8 +1,8 @@
 import * as z from 'zod'
 
-const id = z.uuidv4()
-const time = z.iso.datetime({ precision: 3 })
-const count = z.int().nonnegative()
+import { countSchema as count, IdSchema } from '../common/id.ts'
+import { CanonicalTimeSchema } from '../common/time.ts'
+
 const name = z.string().min(1).max(40)
 
 export const RoutineCountsSchema = z.strictObject({
@@ -14,7 +14,7 @@ export const RoutineCountsSchema = z.strictObject({
   waiting: count,
 })
 
-export const RoutineNextSchema = z.strictObject({ routineId: id, name, at: time, conversationId: id })
+export const RoutineNextSchema = z.strictObject({ routineId: IdSchema, name, at: CanonicalTimeSchema, conversationId: IdSchema })
 
 /** What the tray shows of the routines. */
 export const TrayUpdateSchema = z.strictObject({
@@ -22,15 +22,15 @@ export const TrayUpdateSchema = z.strictObject({
   counts: RoutineCountsSchema,
   running: z.array(z.strictObject({
     /** Null for a trial run. */
-    routineId: id.nullable(),
-    routineRunId: id,
-    runId: id,
+    routineId: IdSchema.nullable(),
+    routineRunId: IdSchema,
+    runId: IdSchema,
     status: z.enum(['running', 'waiting']),
-    botId: id,
+    botId: IdSchema,
     name,
-    conversationId: id.nullable(),
+    conversationId: IdSchema.nullable(),
   })).max(20),
-  pausedUntil: time.nullable(),
+  pausedUntil: CanonicalTimeSchema.nullable(),
 })
 export type TrayUpdate = z.infer<typeof TrayUpdateSchema>
 

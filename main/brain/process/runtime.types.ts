@@ -1,8 +1,11 @@
+import type { UiNavigation } from '#contract/app/navigation.ts'
 import type { BrainBootstrap } from '#contract/brain/bootstrap.ts'
 import type { BrainWakeControl, BrainWakeResult } from '#contract/brain/wake.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
+import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 
 import type { Logger } from '../../log/logger.ts'
+import type { BrainHost } from './hostClient.ts'
 
 /** The face of `main/brain/runtime.ts`, which the process loads while it waits for its owner. */
 export interface RuntimeModule {
@@ -41,36 +44,9 @@ export interface BrainRuntime {
   /** While false, the owner's signals for routines are dropped. */
   backgroundActivity(): boolean
   /** Makes the pages show a place. */
-  navigate(target: NavigationTarget): void
+  navigate(target: UiNavigation): void
   /** For how long nothing has been going on. */
   quietForMs(): number
   markPhase(name: string): void
   stop(): Promise<void>
-}
-
-export interface BackgroundPreferences {
-  exitBehavior: 'stop' | 'continue'
-  startAtLogin: boolean
-  showTrayWhenBackground?: boolean | undefined
-  loginDefaultApplied?: boolean | undefined
-}
-
-export type NavigationTarget = Readonly<Record<string, unknown>>
-
-/** What the brain asks of the desktop. Each call fails with the owner's `RpcError`. */
-export interface BrainHost {
-  readonly secrets: {
-    isAvailable(): Promise<boolean>
-    encrypt(plain: string): Promise<Uint8Array>
-    decrypt(cipher: Uint8Array): Promise<string>
-  }
-  /** Credentials from the environment the application was started with; the brain's own holds none. */
-  readonly env: {
-    detect(): Promise<string[]>
-    read(name: string): Promise<string | undefined>
-  }
-  openExternal(url: string, signal?: AbortSignal): Promise<void>
-  openPath(request: { path: string; allowedRoots: string[] }, signal?: AbortSignal): Promise<void>
-  revealPath(request: { path: string; allowedRoots: string[] }, signal?: AbortSignal): Promise<void>
-  pickFolder(signal?: AbortSignal, options?: { create?: boolean; defaultPath?: string }): Promise<string | null>
 }

@@ -1,0 +1,3 @@
+import { runBrain } from './bootstrap.ts'
+
+await runBrain(() => import('../runtime.ts'))

@@ -1,0 +1,71 @@
+import type { UiNavigation } from '#contract/app/navigation.ts'
+import type { BackgroundState, RoutineControl } from '#contract/routines/power.ts'
+import type { Settings } from '#contract/settings/settings.ts'
+import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
+import type { BrainStatus } from '#contract/wire/status.ts'
+import type { Event } from '#platform/base/event.ts'
+import type { Shell, ShellChild } from '#platform/shell/api.ts'
+
+import type { PrelaunchedBrain } from '../brain/process/fork.ts'
+import type { Logger } from '../log/logger.ts'
+import type { Redactor } from '../log/redactor.ts'
+import type { HostCapabilities } from './capabilities/capabilities.ts'
+import type { RoutineHost } from './power/routineHost.ts'
+import type { SecureStorage } from './secrets/secureStorage.ts'
+import type { BrainWakeBridge } from './supervision/brainWakeBridge.ts'
+
+export interface BrainHostOptions {
+  readonly shell: Shell
+  readonly dataDir: string
+  /** The data folder as the person chose it. */
+  readonly dataDirDisplayPath?: string
+  readonly resourcesDir: string
+  /** The folder of the programs' entry modules. */
+  readonly outputDir: string
+  readonly version: string
+  readonly dev: boolean
+  /** The environment that the owner started with. */
+  readonly originalEnv: NodeJS.ProcessEnv
+  readonly logger: Logger
+  readonly redactor: Redactor
+
+  /** These live as long as the owner, which ends them. */
+  readonly storage: SecureStorage
+  readonly routines: RoutineHost
+  readonly capabilities: HostCapabilities
+
+  /** Started early; the first launch takes it. */
+  readonly prelaunchedBrain?: PrelaunchedBrain
+  /** The interfaces' requests, answers and events. */
+  readonly business: { post(message: unknown): void; readonly onMessage: Event<unknown> }
+  /** Once aborted, no brain starts any more. */
+  readonly bootstrapSignal: AbortSignal
+
+  /** The brain may touch the data folder only after this has succeeded. */
+  readonly beforeBootstrap?: (pid: number) => Promise<void>
+  readonly onChild?: (child: ShellChild) => void
+  /** `reason` says why no start can succeed. */
+  readonly onStatus?: (state: BrainStatus, reason?: 'database_newer_than_app') => void
+  readonly onReady?: () => void
+  readonly onStartupProgress?: (phase: string) => void
+  readonly onSettings?: (settings: Settings) => void
+}
+
+/** The owner's hold on its brain, from its first launch until `stop`. */
+export interface BrainHost {
+  /** Whether the brain may sleep, and the sleeping and waking themselves. */
+  readonly backgroundSleep: BrainWakeBridge
+  /** Tells the brain whether an interface is attached. */
+  desktopClient(connected: boolean): Promise<BackgroundPreferences>
+  /** Reads the preferences that the brain keeps for the owner, or replaces them. */
+  preferences(preferences?: BackgroundPreferences): Promise<BackgroundPreferences>
+  /** Hands a signal to the routines, now or when the brain is ready. */
+  control(control: RoutineControl): void
+  backgroundState(): BackgroundState
+  /** Refuses, or gives the step that replaces the brain. */
+  requestRestart(): () => void
+  /** Makes the pages show a place, now or when the brain is ready. */
+  navigate(target: UiNavigation): void
+  /** Fails with "Brain exit unconfirmed" when the child may still run. */
+  stop(): Promise<void>
+}
