@@ -6,6 +6,7 @@ import { MemorySchema } from '../memory/memory.ts'
 import { MemoryProposalSchema } from '../memory/proposal.ts'
 import { BotPermissionOverridesSchema } from '../permissions/settings.ts'
 import { ModelPreferenceSchema, ThinkingLevelSchema } from '../providers/modelReference.ts'
+import type { EventTable, MethodTable } from '../rpc/tables.ts'
 import { BotCategorySchema, BotSchema } from './bot.ts'
 
 export const BotMethods = {
@@ -38,8 +39,8 @@ export const BotMethods = {
       permissionOverrides: BotPermissionOverridesSchema,
     }),
   },
-}
+} as const satisfies MethodTable
 
 export const BotEvents = {
   'bots.changed': z.strictObject({ botId: IdSchema, reason: z.enum(['created', 'updated', 'archived', 'removed']) }),
-}
+} as const satisfies EventTable

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { AttachmentSchema } from '../attachments/attachment.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
 import { MAX_GENERATED_IMAGES } from '../images/generation.ts'
+import type { EventTable } from '../rpc/tables.ts'
 import { AgentErrorCodeSchema } from '../runs/errorCode.ts'
 import { MessageSchema } from './message.ts'
 import { ChatRouteFields } from './route.ts'
@@ -38,4 +39,4 @@ export const ChatEvents = {
     z.strictObject({ ...reply, phase: z.literal('executing_tool'), tool: nameSchema }),
     z.strictObject({ ...reply, phase: z.literal('clear') }),
   ]),
-}
+} as const satisfies EventTable

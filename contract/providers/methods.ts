@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { noParams, ok } from '../common/entries.ts'
 import { countSchema, nameSchema } from '../common/id.ts'
 import { WebUrlSchema } from '../common/url.ts'
+import type { EventTable, MethodTable } from '../rpc/tables.ts'
 import { AgentErrorCodeSchema } from '../runs/errorCode.ts'
 import {
   CustomConnectionSchema,
@@ -70,9 +71,9 @@ export const ModelProviderMethods = {
     params: noParams,
     result: z.strictObject({ running: z.boolean(), baseUrl: WebUrlSchema, models: modelIds }),
   },
-}
+} as const satisfies MethodTable
 
 export const ModelProviderEvents = {
   /** What the methods above answer has changed. */
   'providers.changed': z.strictObject({}),
-}
+} as const satisfies EventTable

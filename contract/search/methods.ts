@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { BotSchema } from '../bots/bot.ts'
 import { MessageSchema } from '../chat/message.ts'
 import { GroupSchema } from '../groups/group.ts'
+import type { MethodTable } from '../rpc/tables.ts'
 import { ConversationSchema } from '../topics/conversation.ts'
 
 const MAX_FOUND = 200
@@ -44,4 +45,4 @@ export const SearchMethods = {
       nextCursor: z.string().max(256).nullable().optional(),
     }),
   },
-}
+} as const satisfies MethodTable

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { noParams, ok } from '../common/entries.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { PageSchema } from '../common/page.ts'
+import type { EventTable, MethodTable } from '../rpc/tables.ts'
 import { SidebarEntrySchema, SidebarGroupSchema, SidebarKeySchema } from './sidebar.ts'
 
 const byKey = z.strictObject({ conversationKey: SidebarKeySchema })
@@ -37,7 +38,7 @@ export const SidebarMethods = {
     result: ok,
   },
   'sidebar.groups.remove': { params: z.strictObject({ id: IdSchema }), result: ok },
-}
+} as const satisfies MethodTable
 
 export const SidebarEvents = {
   /** Without a key the sidebar changed as a whole. */
@@ -48,4 +49,4 @@ export const SidebarEvents = {
   }),
   /** The topics of a conversation changed, not its entry. */
   'sidebar.topicsChanged': byKey,
-}
+} as const satisfies EventTable

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { ChatRouteFields } from '../chat/route.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
+import type { EventTable } from '../rpc/tables.ts'
 import { toolCallDescription, ToolStatusSchema } from './toolCall.ts'
 
 export const ToolCallEvents = {
@@ -20,4 +21,4 @@ export const ToolCallEvents = {
     /** The name of the Bot whose writing to the same folder this call waits for. */
     waitingFor: z.string().max(200).optional(),
   }),
-}
+} as const satisfies EventTable

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
 import { PageSchema } from '../common/page.ts'
+import type { MethodTable } from '../rpc/tables.ts'
 import { ConversationSchema } from './conversation.ts'
 
 /** A Bot's topic as lists show it. */
@@ -38,4 +39,4 @@ export const TopicMethods = {
   'topics.switch': { params: topicParams, result: TopicSchema },
   /** Null for a topic that is not among the Bot's active ones. */
   'topics.metadata': { params: topicParams, result: TopicSchema.nullable() },
-}
+} as const satisfies MethodTable

@@ -1,0 +1,49 @@
+import * as z from 'zod'
+
+import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { datetime } from '../common/time.ts'
+
+const line = z.int().positive().nullable()
+
+/** What a reviewing Bot found in changed code. */
+export const ReviewFindingSchema = z.strictObject({
+  id: IdSchema,
+  runId: IdSchema,
+  /** Relative to the folder, with "/" between its parts. */
+  path: z
+    .string()
+    .min(1)
+    .max(4096)
+    .regex(/^[^\0\r\n]*$/),
+  /** Null is the whole file. */
+  line,
+  endLine: line,
+  severity: z.enum(['security', 'bug', 'suggestion']),
+  message: z.string().min(1).max(2000),
+  /** Ignored by the person, or sent back to be fixed. */
+  state: z.enum(['open', 'dismissed', 'sent']),
+  createdAt: datetime,
+})
+export type ReviewFinding = z.infer<typeof ReviewFindingSchema>
+
+/** One review of a snapshot of a folder's files. */
+export const ReviewSummarySchema = z.strictObject({
+  id: IdSchema,
+  botId: IdSchema,
+  conversationId: IdSchema,
+  parentRunId: IdSchema,
+  taskId: IdSchema.nullable(),
+  rootId: nameSchema,
+  /** The Bot that reviewed, when it is not the topic's own. */
+  reviewerBotId: IdSchema.optional(),
+  status: z.enum(['capturing', 'queued', 'running', 'done', 'error', 'aborted', 'interrupted']),
+  /** Whether the findings still describe the folder. */
+  freshness: z.enum(['checking', 'current', 'stale', 'unavailable']),
+  findingsCount: countSchema,
+  /** Identifies what was reviewed. */
+  snapshotHash: z.string().regex(/^[0-9a-f]{64}$/),
+  coverage: z.strictObject({ capturedFiles: countSchema, complete: z.boolean() }),
+  createdAt: datetime,
+  updatedAt: datetime,
+})
+export type ReviewSummary = z.infer<typeof ReviewSummarySchema>
