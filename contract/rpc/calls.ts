@@ -1,19 +1,18 @@
-import type * as z from 'zod'
+import * as z from 'zod'
 
 import { RpcError, RpcErrorCodes, validateTimeout } from './errors.ts'
 import { rpcErrorSchema, rpcErrorWithDataSchema, successSchema, type PortStreamMessage, type RequestId } from './frames.ts'
 import type { RpcPort } from './port.ts'
 import { check, isNameOf, type MethodTable, type Name, type Result } from './tables.ts'
 
-export type CallOptions<Chunk = unknown> = {
+export interface CallOptions<Chunk = unknown> {
   signal?: AbortSignal | undefined
   timeoutMs?: number | undefined
-} & StreamOptions<Chunk>
-
-/** `onStream` takes each partial result, on ports that carry them. */
-type StreamOptions<Chunk> =
-  | { streamSchema: z.ZodType<Chunk>; onStream?: ((chunk: Chunk) => void) | undefined }
-  | { streamSchema?: undefined; onStream?: ((chunk: unknown) => void) | undefined }
+  /** Takes each partial result, on ports that carry them. */
+  onStream?: ((chunk: Chunk) => void) | undefined
+  /** Without one, chunks are given as they come. */
+  streamSchema?: z.ZodType<Chunk> | undefined
+}
 
 interface PendingCall {
   /** Ends the timer and stops listening to the caller's signal. */
@@ -45,11 +44,10 @@ export class Calls<Methods extends MethodTable> {
   call<Method extends Name<Methods>, Chunk>(
     method: Method,
     params: unknown,
-    options: CallOptions<Chunk> = {},
+    { signal, timeoutMs, onStream, streamSchema = onStream && z.custom<Chunk>() }: CallOptions<Chunk> = {},
   ): Promise<Result<Methods, Method>> {
     return new Promise((resolve, reject) => {
       if (this.#closed) throw disposed()
-      const { signal, timeoutMs } = options
       signal?.throwIfAborted()
       const entry = isNameOf(this.#methods, method) ? this.#methods[method] : undefined
       const expiresAt = Date.now() + Math.ceil(validateTimeout(timeoutMs ?? entry?.timeoutMs ?? this.#timeoutMs))
@@ -72,11 +70,21 @@ export class Calls<Methods extends MethodTable> {
           const success = successSchema.safeParse(message)
           const result = success.success ? check<Methods[Method]['result']>(entry.result, success.data.result) : undefined
           if (!result?.success) reject(this.#failureOf(message))
-          else if (options.onStream && !streamDone) reject(new RpcError(RpcErrorCodes.invalidRequest, 'RPC stream ended without done'))
+          else if (onStream && !streamDone) reject(new RpcError(RpcErrorCodes.invalidRequest, 'RPC stream ended without done'))
           else resolve(result.data)
         },
         fail: reject,
-        takeChunk: (chunk) => takeChunk(options, chunk),
+        takeChunk: (chunk) => {
+          const part = streamSchema?.safeParse(chunk)
+          if (!part) return undefined
+          if (!part.success) return invalidResult()
+          try {
+            onStream?.(part.data)
+          } catch {
+            // A listener's fault is no fault of the call.
+          }
+          return undefined
+        },
         nextSequence: 0,
         streamDone: false,
       })
@@ -147,18 +155,6 @@ export class Calls<Methods extends MethodTable> {
     const { code, message: reason, data } = failure.data.error
     return new RpcError(code, reason, data === undefined ? undefined : this.#errorDataSchema.safeParse(data).data)
   }
-}
-
-function takeChunk<Chunk>(options: StreamOptions<Chunk>, chunk: unknown): RpcError | undefined {
-  const part = options.streamSchema?.safeParse(chunk)
-  if (part?.success === false) return invalidResult()
-  try {
-    if (options.streamSchema === undefined) options.onStream?.(chunk)
-    else if (part) options.onStream?.(part.data)
-  } catch {
-    // A listener's fault is no fault of the call.
-  }
-  return undefined
 }
 
 const invalidResult = () => new RpcError(RpcErrorCodes.internal, 'Result validation failed')

@@ -23,14 +23,17 @@ export interface PeerOptions<Methods extends MethodTable, Events extends EventTa
   onError?: (failure: ServingFailure) => void
 }
 
-type CallArguments<Params, Chunk> = undefined extends Params
-  ? [params?: Params, options?: CallOptions<Chunk>]
-  : [params: Params, options?: CallOptions<Chunk>]
+/** The methods that can be called with nothing but their name. */
+type Bare<Methods extends MethodTable> = {
+  [Method in Name<Methods>]: undefined extends ParamsInput<Methods, Method> ? Method : never
+}[Name<Methods>]
 
 export interface Peer<Methods extends MethodTable, Events extends EventTable> {
+  call<Method extends Bare<Methods>>(method: Method): Promise<Result<Methods, Method>>
   call<Method extends Name<Methods>, Chunk = unknown>(
     method: Method,
-    ...args: CallArguments<ParamsInput<Methods, Method>, Chunk>
+    params: ParamsInput<Methods, Method>,
+    options?: CallOptions<Chunk>,
   ): Promise<Result<Methods, Method>>
   /** Replaces an earlier handler of the method. */
   handle<Method extends Name<Methods>>(method: Method, handler: Handler<Methods, Method>): void
@@ -115,7 +118,8 @@ export function createPeer<Methods extends MethodTable, Events extends EventTabl
   else subscriptions.push(unsubscribeClose)
 
   return {
-    call: (method, ...[params, callOptions]) => calls.call(method, params, callOptions),
+    call: <Method extends Name<Methods>, Chunk>(method: Method, params?: unknown, callOptions?: CallOptions<Chunk>) =>
+      calls.call(method, params, callOptions),
     handle(method, handler) {
       if (closed) throw disposed()
       requests.handle(method, handler)
