@@ -2,9 +2,15 @@ import { closeSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { Database } from './base/database.ts'
+import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
+import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
+import { BotsRepo } from './bots/botsRepo.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
+import { SettingsRepo } from './settings/settingsRepo.ts'
+import { ConversationsRepo } from './topics/conversationsRepo.ts'
+import { TopicFoldersRepo } from './topics/topicFoldersRepo.ts'
 
 /**
  * Everything that is stored, one repository for each family of tables. Repositories keep nothing but this store, and
@@ -14,6 +20,13 @@ export class Store {
   readonly database: Database
   /** The folder that stored file paths are relative to. */
   readonly dataFolder: string
+
+  readonly settings = new SettingsRepo(this)
+  readonly bots = new BotsRepo(this)
+  readonly botSessions = new BotSessionsRepo(this)
+  readonly botCleanup = new BotCleanupRepo(this)
+  readonly topics = new ConversationsRepo(this)
+  readonly topicFolders = new TopicFoldersRepo(this)
 
   constructor(database: Database, dataFolder: string) {
     this.database = database

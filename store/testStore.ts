@@ -3,6 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
+import type { Bot } from '#contract/bots/bot.ts'
+
+import type { NewBot } from './bots/botsRepo.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
 import { openStore, type Store } from './store.ts'
 
@@ -29,4 +32,28 @@ export function insertRow(store: Store, table: string, row: Row): string {
   const marks = columns.map(() => '?').join(', ')
   store.database.run(`INSERT INTO ${table} (${columns.join(', ')}) VALUES (${marks})`, ...Object.values(full))
   return String(full.id)
+}
+
+export function createBot(store: Store, name = 'Ann', fields: Partial<NewBot> = {}): Bot {
+  return store.bots.create({
+    name,
+    avatarShape: 'blob',
+    avatarColor: 'blue',
+    avatarEyes: 'dots',
+    modelProvider: null,
+    modelId: null,
+    thinkingLevel: 'low',
+    systemPrompt: '',
+    ...fields,
+  })
+}
+
+/** A group of these Bots, coordinated by the first, with its main topic. */
+export function createGroup(store: Store, members: readonly Bot[]): { groupId: string; topicId: string } {
+  const at = new Date().toISOString()
+  const groupId = insertRow(store, 'groups', { name: 'Team', coordinator_bot_id: members[0]?.id ?? '', created_at: at, updated_at: at })
+  for (const [position, { id }] of members.entries()) {
+    store.database.run('INSERT INTO group_members (group_id, bot_id, position, joined_at) VALUES (?, ?, ?, ?)', groupId, id, position, at)
+  }
+  return { groupId, topicId: store.topics.createGroup(groupId).id }
 }

@@ -8,6 +8,8 @@ import type { Database } from '../base/database.ts'
 const BuiltinConfigSchema = z.strictObject({
   /** Models that the packaged catalogue doesn't know yet. */
   addedModels: z.array(AddedModelIdSchema),
+  /** The end of the saved key, by which a person tells keys apart. */
+  keyHint: z.string().max(4).optional(),
 })
 const CustomConfigSchema = CustomProviderSchema.omit({ id: true, apiKey: true, headers: true })
 export type CustomProviderConfig = z.infer<typeof CustomConfigSchema>
@@ -17,10 +19,17 @@ interface Secrets {
   readonly apiKey: Uint8Array | null
   readonly headers: Uint8Array | null
 }
-export type StoredProvider = { readonly id: string } & Secrets & (
-  | { readonly kind: 'builtin'; readonly config: z.infer<typeof BuiltinConfigSchema> }
-  | { readonly kind: 'custom'; readonly config: CustomProviderConfig }
-)
+export interface StoredBuiltinProvider extends Secrets {
+  readonly id: string
+  readonly kind: 'builtin'
+  readonly config: z.infer<typeof BuiltinConfigSchema>
+}
+export interface StoredCustomProvider extends Secrets {
+  readonly id: string
+  readonly kind: 'custom'
+  readonly config: CustomProviderConfig
+}
+export type StoredProvider = StoredBuiltinProvider | StoredCustomProvider
 
 interface Row extends Secrets {
   id: string
