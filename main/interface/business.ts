@@ -5,19 +5,18 @@ import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 import { EventBuffer } from '#contract/rpc/eventBuffer.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
+import type { BackgroundStatus } from '#contract/wire/status.ts'
 import type { Shell, ShellPort, ShellWindow } from '#platform/shell/api.ts'
 
 import { MAX_FRAME } from '../startup/framedSocket.ts'
 import { createGuiRequestQueue } from './requestQueue.ts'
-
-export type BrainStatus = 'starting' | 'ready' | 'restarting' | 'failed' | 'stopped'
 
 export interface GuiBusinessOptions {
   createChannel: Shell['createChannel']
   window: Pick<ShellWindow, 'destroyed' | 'send'>
   /** Sends to the owner, or throws. */
   send: (message: BackgroundWire) => void
-  status: () => BrainStatus
+  status: () => BackgroundStatus['state']
   /** A port has been handed out. */
   ready: () => void
   /** The transport to the owner or the page broke. */

@@ -5,6 +5,7 @@ import { Disposables } from '#platform/base/disposables.ts'
 import { untilAborted } from '#platform/base/wait.ts'
 
 import type { Logger } from '../log/logger.ts'
+import type { Redactor } from '../log/redactor.ts'
 import type { OwnerPrelaunch } from '../startup/prelaunchOwner.ts'
 import { createEarlyWindow, type EarlyWindow } from './earlyWindow.ts'
 import { InterfaceClient } from './interfaceClient.ts'
@@ -21,8 +22,10 @@ export interface GuiClientOptions {
   /** The environment this process started with. */
   originalEnv: NodeJS.ProcessEnv
   logger: Logger
+  redactor: Redactor
   prelaunch?: OwnerPrelaunch
   early?: EarlyWindow
+  /** Where asking the system takes a while, this waits for it. */
   systemLocale: Promise<string>
 }
 
@@ -33,7 +36,7 @@ export interface GuiClient {
 
 /** Runs the interface until the application quits. Gives nothing when the person quit before there was an owner. */
 export async function startGuiClient(options: GuiClientOptions): Promise<GuiClient | undefined> {
-  const { shell, dataDir, outputDir, logger, prelaunch } = options
+  const { shell, outputDir, prelaunch } = options
   const startup = new AbortController()
   const listeners = new Disposables()
   let client: InterfaceClient | undefined
@@ -49,7 +52,7 @@ export async function startGuiClient(options: GuiClientOptions): Promise<GuiClie
   )
   shell.app.onAboutToQuit(() => listeners.dispose())
 
-  const early = options.early ?? createEarlyWindow({ shell, dataDir, outputDir, logger })
+  const early = options.early ?? createEarlyWindow(options)
   try {
     const locale = await untilAborted(options.systemLocale, startup.signal)
     client = new InterfaceClient({ ...options, early, locale, startup: startup.signal, appDir: join(outputDir, '..', '..') })

@@ -43,8 +43,13 @@ export function desktopState(dataDir: string, workAreas: readonly Bounds[], logg
     state,
     save() {
       const temporary = `${file}.tmp`
-      writeFileSync(temporary, JSON.stringify(state), { mode: 0o600 })
-      renameSync(temporary, file)
+      try {
+        writeFileSync(temporary, JSON.stringify(state), { mode: 0o600 })
+        renameSync(temporary, file)
+      } catch {
+        // A full disk must not end the application: the window only forgets its place.
+        logger.warn('desktop state not saved')
+      }
     },
   }
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Shell, ShellWindow } from '#platform/shell/api.ts'
 
 import type { Logger } from '../log/logger.ts'
-import { createRedactor } from '../log/redactor.ts'
+import type { Redactor } from '../log/redactor.ts'
 import { desktopState, type SavedDesktop } from './desktopState.ts'
 import { type Foreground, trackWindowForeground } from './foreground.ts'
 import { createWindow, type MainWindow } from './mainWindow.ts'
@@ -16,6 +16,7 @@ export interface EarlyWindowOptions {
   /** The folder of the processes' code; bridges and pages lie beside it. */
   outputDir: string
   logger: Logger
+  redactor: Redactor
   /** Given where asking the system takes a while. */
   systemLocale?: Promise<string>
 }
@@ -41,7 +42,7 @@ export interface EarlyWindow extends MainWindow {
 /** What the page asks for its first frame: the last snapshot, the locale and the labels. */
 const FIRST_FRAME_ANSWERS = 3
 
-export function createEarlyWindow({ shell, dataDir, outputDir, logger, systemLocale }: EarlyWindowOptions): EarlyWindow {
+export function createEarlyWindow({ shell, dataDir, outputDir, logger, redactor, systemLocale }: EarlyWindowOptions): EarlyWindow {
   const startedAt = performance.now()
   const created = sinceProcessMs()
   const saved = desktopState(dataDir, shell.screen.workAreas(), logger)
@@ -62,7 +63,7 @@ export function createEarlyWindow({ shell, dataDir, outputDir, logger, systemLoc
       saved.save()
     },
     startupDisplay: {
-      store: createStartupSnapshotStore(join(dataDir, 'gui-instance', 'gui-display'), logger, createRedactor()),
+      store: createStartupSnapshotStore(join(dataDir, 'gui-instance', 'gui-display'), logger, redactor),
       systemLocale: () => systemLocale ?? shell.app.preferredLanguages[0] ?? shell.app.locale,
       adopted: adopted.promise,
       served() {

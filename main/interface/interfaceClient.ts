@@ -7,7 +7,7 @@ import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { BackgroundStatusSchema } from '#contract/wire/status.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 
-import { GUI_LAUNCH_FLAG, launchBackground, type LaunchOptions } from '../startup/launchOwner.ts'
+import { launchBackground, ownerCommand } from '../startup/launchOwner.ts'
 import { createStartupWake } from '../startup/startupWake.ts'
 import { installAppMenu } from './appMenu.ts'
 import { attachOwner } from './attachOwner.ts'
@@ -173,9 +173,7 @@ export class InterfaceClient implements GuiClient {
   }
 
   async #launch(retiringPid?: number): Promise<void> {
-    const { shell, dataDir, dataDirDisplayPath, version, dev, originalEnv, startup } = this.#options
-    const progress: LaunchOptions['progress'] = (event) => this.#timeline.progress(event)
-    const passwordStore = shell.app.argv.filter((argument) => argument.startsWith('--password-store='))
+    const { dataDir, dataDirDisplayPath, version, dev, originalEnv, startup } = this.#options
     const prelaunch = this.#prelaunch
     this.#prelaunch = undefined
     await this.#link.connect(async (hooks) => {
@@ -191,10 +189,10 @@ export class InterfaceClient implements GuiClient {
         version,
         dev,
         env: originalEnv,
-        owner: { file: shell.app.executable, args: ['--veskbot-background', GUI_LAUNCH_FLAG, ...passwordStore] },
+        owner: ownerCommand(),
         signal: startup,
         ...(retiringPid !== undefined && { retiringPid }),
-        progress,
+        progress: (event) => this.#timeline.progress(event),
         ...hooks,
       })
     })

@@ -9,6 +9,7 @@ import {
   SYSTEM_PROXY_CHANNEL,
   TITLE_OVERLAY_ARG,
 } from '#contract/desktop/channels.ts'
+import { liveIslandSupport } from '#contract/desktop/liveIslandSupport.ts'
 import { SkillDropPathsSchema } from '#contract/host/skillDrop.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 import type { Sender, Shell, ShellWindow, WindowOptions } from '#platform/shell/api.ts'
@@ -124,8 +125,7 @@ export function createWindow(options: MainWindowOptions): MainWindow {
 
 function openWindow({ shell, bounds, outputDir, logger }: MainWindowOptions): { window: ShellWindow; overlay: boolean } {
   const { background, ...strip } = windowColors(shell.theme.dark)
-  const script = (name: string): string => readFileSync(join(outputDir, '..', 'bridges', `${name}.js`), 'utf8')
-  const bridge = { page: script('main-page'), privileged: script('main-privileged') }
+  const bridge = readBridge(join(outputDir, '..', 'bridges'))
   const base: WindowOptions = {
     ...bounds,
     title: shell.app.name,
@@ -143,6 +143,12 @@ function openWindow({ shell, bounds, outputDir, logger }: MainWindowOptions): { 
     logger.warn('titleBarOverlay unavailable, using system title bar')
     return { window: shell.createWindow(base), overlay: false }
   }
+}
+
+function readBridge(folder: string): { page: string; privileged: string } {
+  const script = (name: string): string => readFileSync(join(folder, `${name}.js`), 'utf8')
+  const host = { platform: process.platform, liveIsland: liveIslandSupport(process.platform, process.env) }
+  return { page: `(() => {${script('main-page')}\nbridge.install(${JSON.stringify(host)})})()`, privileged: script('main-privileged') }
 }
 
 function setTitleOverlay(window: ShellWindow, strip: { color: string; symbolColor: string }, logger: Logger): void {
