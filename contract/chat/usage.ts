@@ -1,0 +1,34 @@
+import { IdSchema } from '../common/id.ts'
+import type { AgentErrorCode } from '../runs/errorCode.ts'
+import type { Message } from './message.ts'
+
+type Facts = Pick<Message, 'role' | 'status' | 'content' | 'usage'>
+
+/** One fact that the run recorded about its message. */
+function fact({ usage }: Pick<Message, 'usage'>, name: string): unknown {
+  const recorded = typeof usage === 'object' && usage !== null && !Array.isArray(usage) && Object.hasOwn(usage, name)
+  return recorded ? usage[name] : undefined
+}
+
+/** The first message of the reply whose attachments this message only continues. */
+export function attachmentContinuationOf(message: Facts & Pick<Message, 'id' | 'runId'>): string | undefined {
+  const { id, role, status, content, runId } = message
+  if (role !== 'assistant' || status !== 'done' || content !== '' || !runId) return undefined
+  const first = IdSchema.safeParse(fact(message, 'attachmentContinuationOf')).data
+  return first === id ? undefined : first
+}
+
+/** Where the answer begins in the text about to be shown; what lies before it was written while working. */
+export function replyProgressStart(message: Pick<Message, 'content' | 'usage' | 'taskResult'>, text: string): number {
+  if (text !== message.content || message.taskResult) return 0
+  const start = fact(message, 'progressTextStart')
+  return typeof start === 'number' && Number.isSafeInteger(start) && start > 0 && start < text.length ? start : 0
+}
+
+/** The failure that a message shows. */
+export function messageFailureCode(message: Facts & Pick<Message, 'errorCode'>): AgentErrorCode | undefined {
+  const { role, status, errorCode } = message
+  if (status === 'error' || role === 'error') return errorCode ?? 'internal'
+  const cut = role === 'assistant' && status === 'done' && fact(message, 'stopReason') === 'length'
+  return cut ? 'output_limit' : undefined
+}
