@@ -10,6 +10,7 @@ import type { PrelaunchedBrain } from '../brain/process/fork.ts'
 import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
 import type { HostCapabilities } from './capabilities/capabilities.ts'
+import type { MainPeer } from './launchPorts.ts'
 import type { RoutineHost } from './power/routineHost.ts'
 import type { SecureStorage } from './secrets/secureStorage.ts'
 import type { BrainWakeBridge } from './supervision/brainWakeBridge.ts'
@@ -55,6 +56,8 @@ export interface BrainHostOptions {
 export interface BrainHost {
   /** Whether the brain may sleep, and the sleeping and waking themselves. */
   readonly backgroundSleep: BrainWakeBridge
+  /** For the owner's own questions, of which the brain takes few. Fails with "brain_disconnected" while there is none. */
+  requirePeer(): MainPeer
   /** Tells the brain whether an interface is attached. */
   desktopClient(connected: boolean): Promise<BackgroundPreferences>
   /** Reads the preferences that the brain keeps for the owner, or replaces them. */

@@ -1,8 +1,8 @@
 import type { GuiHostMethods } from '#contract/host/gui.ts'
 import type { HostMethods } from '#contract/host/methods.ts'
+import type { CallOptions } from '#contract/rpc/calls.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import type { Peer } from '#contract/rpc/peer.ts'
-import type { Params, ParamsInput, Result } from '#contract/rpc/tables.ts'
+import type { Name, Params, ParamsInput, Result } from '#contract/rpc/tables.ts'
 import { untilAborted } from '#platform/base/wait.ts'
 import type { Shell } from '#platform/shell/api.ts'
 
@@ -15,7 +15,11 @@ const PICK_TIMEOUT_MS = 620_000
 const OPEN_TIMEOUT_MS = 10_000
 
 /** Calls the attached interface; fails with "gui_offline" when there is none. */
-export type GuiCall = Peer<typeof GuiHostMethods, Record<never, never>>['call']
+export type GuiCall = <Method extends Name<typeof GuiHostMethods>>(
+  method: Method,
+  params: ParamsInput<typeof GuiHostMethods, Method>,
+  options?: CallOptions,
+) => Promise<Result<typeof GuiHostMethods, Method>>
 
 type HostParams<Method extends keyof typeof HostMethods> = Params<typeof HostMethods, Method>
 type HostResult<Method extends keyof typeof HostMethods> = Result<typeof HostMethods, Method>

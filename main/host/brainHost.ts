@@ -1,0 +1,413 @@
+import { UiNavigationSchema, type UiNavigation } from '#contract/app/navigation.ts'
+import type { BrainBootstrap } from '#contract/brain/bootstrap.ts'
+import type { BrainControl } from '#contract/brain/control.ts'
+import { BrainReportSchema } from '#contract/brain/report.ts'
+import { RoutineControlSchema, type BackgroundState, type KeepAwakeStatus, type RoutineControl } from '#contract/routines/power.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
+import type { BrainStatus } from '#contract/wire/status.ts'
+import type { ShellChild } from '#platform/shell/api.ts'
+
+import { BRAIN_AUTH_ENV_NAMES } from '../brain/process/environment.ts'
+import { forkBrainProcess, type ForkedBrain, type PrelaunchedBrain } from '../brain/process/fork.ts'
+import { createLoginItemSync } from '../startup/registrationScope.ts'
+import type { BrainHost, BrainHostOptions } from './brainHost.types.ts'
+import { registerHostRpc, type HostServices } from './hostMethods.ts'
+import { openLaunchPorts, type LaunchPorts, type MainPeer } from './launchPorts.ts'
+import { LoginItem } from './login/loginItem.ts'
+import { loginItemStore } from './login/loginItemStore.ts'
+import { readCachedLoginShellPath, readLoginShellPath, writeCachedLoginShellPath } from './login/loginShellPath.ts'
+import { PowerLease } from './power/powerLease.ts'
+import { RoutineOutbox } from './power/routineOutbox.ts'
+import { createEnvReader, type EnvReader } from './secrets/envReader.ts'
+import { createBackgroundControl } from './supervision/backgroundControl.ts'
+import { createBrainWakeBridge } from './supervision/brainWakeBridge.ts'
+import { RestartPolicy } from './supervision/restartPolicy.ts'
+import { retireBrain } from './supervision/retireBrain.ts'
+import { createStartupWatchdog, type StartupWatchdog } from './supervision/startupWatchdog.ts'
+
+const STARTUP_TIMEOUT_MS = 15_000
+const RESTART_DELAY_MS = 250
+const REMOTE_LEASE_MS = 90_000
+const REMOTE_LEASE_ID = '5c0f3e0e-6b1d-4a53-9f5e-0d3c2f6a7b18'
+
+/** Starts the brain, and starts it again when it ends by itself. */
+export function startBrainHost(options: BrainHostOptions): BrainHost {
+  return new SupervisedBrain(options)
+}
+
+/** One run of the brain's process. */
+interface Launch {
+  /** Its number among all launches: later ones make its claims void. */
+  readonly epoch: number
+  readonly child: ShellChild
+  readonly ports: LaunchPorts
+  readonly watchdog: StartupWatchdog
+  readonly startedAt: string
+  /** On the monotonic clock, as is the next one. */
+  readonly forkedAt: number
+  bootstrappedAt?: number
+}
+
+class SupervisedBrain implements BrainHost {
+  readonly #options: BrainHostOptions
+  readonly #env: EnvReader
+  readonly #loginItem: LoginItem
+  readonly #setLoginItem: (openAtLogin: boolean) => Promise<void>
+  readonly #remoteLease: PowerLease
+  readonly #outbox: RoutineOutbox
+  readonly #background = createBackgroundControl({
+    available: () => this.#ready !== undefined,
+    post: (message) => this.#ready?.child.post(message),
+  })
+  readonly backgroundSleep = createBrainWakeBridge((request) => {
+    if (!this.#ready) throw new Error('brain_wake_unavailable')
+    this.#ready.child.post(request)
+  })
+  #prelaunched: PrelaunchedBrain | undefined
+  #terminalPath: string[]
+  #refreshedPath = false
+  #state: BrainStatus = 'starting'
+  #stopped = false
+  /** The database is newer than this application, so that no launch can succeed. */
+  #hopeless = false
+  #replacing = false
+  #retirement: Promise<void> | undefined
+  #current: Launch | undefined
+  #epoch = 0
+  #policy = new RestartPolicy()
+  #restartTimer: NodeJS.Timeout | undefined
+  #navigation: UiNavigation | undefined
+
+  constructor(options: BrainHostOptions) {
+    this.#options = options
+    const { shell, dataDir, dev, originalEnv, logger } = options
+    this.#prelaunched = options.prelaunchedBrain
+    this.#terminalPath = readCachedLoginShellPath(dataDir, process.platform)
+    this.#env = createEnvReader(originalEnv, BRAIN_AUTH_ENV_NAMES, process.platform)
+    this.#outbox = new RoutineOutbox(logger)
+    this.#remoteLease = new PowerLease({
+      blocker: shell.power,
+      warn: () => logger.warn({ module: 'remote', event: 'power_failed' }),
+    })
+    const store = loginItemStore(process.platform, shell.app.executable, originalEnv)
+    this.#loginItem = new LoginItem(store, logger, (openAtLogin) => this.#tell({ type: 'login-item-state', openAtLogin }))
+    this.#setLoginItem = createLoginItemSync({ dev, env: originalEnv }, (openAtLogin) => this.#loginItem.request(openAtLogin))
+    this.#launch()
+  }
+
+  requirePeer(): MainPeer {
+    if (this.#current) return this.#current.ports.mainPeer
+    throw new RpcError(RpcErrorCodes.closed, 'brain_disconnected')
+  }
+
+  desktopClient(connected: boolean): Promise<BackgroundPreferences> {
+    return this.#background.request({ operation: 'client', connected })
+  }
+
+  preferences(preferences?: BackgroundPreferences): Promise<BackgroundPreferences> {
+    return this.#background.request({ operation: 'preferences', ...(preferences && { preferences }) })
+  }
+
+  control(raw: RoutineControl): void {
+    if (this.#stopped) return
+    const control = RoutineControlSchema.parse(raw)
+    if (this.#ready) this.#tell(control)
+    else this.#outbox.push(control)
+  }
+
+  navigate(target: UiNavigation): void {
+    if (this.#stopped) return
+    this.#navigation = UiNavigationSchema.parse(target)
+    this.#deliverNavigation()
+  }
+
+  backgroundState(): BackgroundState {
+    const launch = this.#current
+    return {
+      state: this.#stopped && this.#state !== 'failed' ? 'stopped' : this.#state,
+      startedAt: launch?.startedAt ?? null,
+      uptimeMs: launch ? Math.floor(performance.now() - launch.forkedAt) : 0,
+      restartCount: Math.max(0, this.#epoch - 1),
+      at: new Date().toISOString(),
+    }
+  }
+
+  requestRestart(): () => void {
+    if (this.#stopped || this.#hopeless) throw new RpcError(RpcErrorCodes.closed, 'brain_restart_unavailable')
+    if (this.#replacing) throw new RpcError(RpcErrorCodes.busy, 'brain_restart_unavailable')
+    this.#options.logger.info('audit background.restart requested')
+    return () => void this.#replace()
+  }
+
+  async stop(): Promise<void> {
+    const { routines, logger } = this.#options
+    const activity = routines.activity()
+    if (activity && this.#current && !this.#stopped) {
+      try {
+        this.#current.child.post(activity)
+      } catch {
+        logger.warn('last UI activity flush unavailable')
+      }
+    }
+    this.#stopped = true
+    clearTimeout(this.#restartTimer)
+    this.#outbox.clear()
+    this.#navigation = undefined
+    this.#endUse()
+    await this.#retire()
+    await this.#loginItem.settled()
+  }
+
+  /** The launch that can be talked to. */
+  get #ready(): Launch | undefined {
+    return this.#state === 'ready' && !this.#stopped && !this.#replacing ? this.#current : undefined
+  }
+
+  #tell(control: BrainControl): void {
+    this.#ready?.child.post(control)
+  }
+
+  #setState(state: BrainStatus, reason?: 'database_newer_than_app'): void {
+    this.#state = state
+    this.#options.onStatus?.(state, reason)
+  }
+
+  #launch(): void {
+    const { shell, business, bootstrapSignal, logger, routines, onChild } = this.#options
+    if (this.#stopped || this.#hopeless || this.#current || bootstrapSignal.aborted) return
+    let brain: ForkedBrain
+    try {
+      brain = this.#prelaunched?.take() ?? forkBrainProcess(this.#options)
+    } catch {
+      logger.error('brain process launch failed')
+      this.#setState('failed')
+      return
+    }
+    this.#prelaunched = undefined
+    const epoch = ++this.#epoch
+    const { child, at: forkedAt } = brain
+    const watchdog = this.#watch(child, epoch, forkedAt)
+    const ports = openLaunchPorts(shell, business, (port) => registerHostRpc(port, this.#services(epoch, watchdog)))
+    const launch: Launch = { epoch, child, ports, watchdog, forkedAt, startedAt: new Date().toISOString() }
+    this.#current = launch
+    onChild?.(child)
+    this.#remoteLease.begin(epoch)
+    routines.begin(epoch)
+    child.onMessage((message) => this.#receive(launch, message))
+    child.onError(() => this.#failed(launch))
+    child.onExit((code) => this.#exited(launch, code))
+    void this.#bootstrap(launch)
+  }
+
+  #services(epoch: number, watchdog: StartupWatchdog): HostServices {
+    const { shell, routines } = this.#options
+    return {
+      ...this.#options,
+      env: this.#env,
+      routines: {
+        keepAwake: (request) => routines.keepAwake(epoch, request),
+        updateTray: (update) => routines.updateTray(epoch, update),
+        backgroundState: () => this.backgroundState(),
+      },
+      remoteKeepAwake: (enabled) => this.#keepAwakeForRemote(epoch, enabled),
+      memoryDreamActivity() {
+        const idleSeconds = shell.power.idleSeconds()
+        return idleSeconds === undefined ? undefined : { idleSeconds, supply: routines.powerSupply }
+      },
+      setLoginItem: this.#setLoginItem,
+      onBusyChange: (busy) => watchdog.setBusy(busy),
+    }
+  }
+
+  #keepAwakeForRemote(epoch: number, enabled: boolean): KeepAwakeStatus {
+    const wish = enabled ? { mode: 'always', reason: 'running' } as const : { mode: 'never', reason: 'none' } as const
+    return this.#remoteLease.request(epoch, { ...wish, leaseId: REMOTE_LEASE_ID, leaseMs: REMOTE_LEASE_MS }).status
+  }
+
+  #watch(child: ShellChild, epoch: number, forkedAt: number): StartupWatchdog {
+    const { shell, logger, onStartupProgress } = this.#options
+    const stuck = (standstill: object): void => {
+      if (this.#current?.child !== child || this.#stopped || this.#replacing) return
+      const spawnToTimeoutMs = Math.round(performance.now() - forkedAt)
+      logger.error({ module: 'startup', event: 'brain_startup_timeout', launch: epoch, ...standstill, spawnToTimeoutMs })
+      child.kill()
+    }
+    return createStartupWatchdog(STARTUP_TIMEOUT_MS, stuck, {
+      cpuSeconds: () => child.pid === undefined ? undefined : shell.app.cpuSeconds(child.pid),
+      minCpuSeconds: 1,
+      maxExtensions: 20,
+      extended({ cpuSeconds, ...extension }) {
+        onStartupProgress?.(extension.afterPhase)
+        const rounded = Math.round(cpuSeconds * 10) / 10
+        logger.warn({ module: 'startup', event: 'brain_startup_slow', launch: epoch, ...extension, cpuSeconds: rounded })
+      },
+    })
+  }
+
+  /** The brain gets its ports, and with them its way to the data, only when the owner has noted whose child it is. */
+  async #bootstrap(launch: Launch): Promise<void> {
+    const { beforeBootstrap, bootstrapSignal, logger } = this.#options
+    const { child, watchdog, ports } = launch
+    if (beforeBootstrap) {
+      // A child without an id has failed to start and is about to say so.
+      if (child.pid === undefined) return
+      watchdog.setBusy(true)
+      try {
+        await beforeBootstrap(child.pid)
+      } catch {
+        if (!bootstrapSignal.aborted) logger.error('Brain owner descriptor publication failed')
+        child.kill()
+        return
+      }
+      if (launch !== this.#current || this.#stopped || this.#replacing || bootstrapSignal.aborted) return
+      watchdog.progress('owner_bootstrap')
+    }
+    launch.bootstrappedAt = performance.now()
+    child.post(this.#bootstrapMessage(), ports.forBrain)
+    if (this.#refreshedPath) return
+    this.#refreshedPath = true
+    await this.#refreshTerminalPath(launch)
+  }
+
+  #bootstrapMessage(): BrainBootstrap {
+    const { dataDir, dataDirDisplayPath, resourcesDir, version, dev } = this.#options
+    const { platform } = process
+    if (platform !== 'darwin' && platform !== 'win32' && platform !== 'linux') throw new Error('unsupported_platform')
+    return {
+      dataDir,
+      ...(dataDirDisplayPath && { dataDirDisplayPath }),
+      resourcesDir,
+      version,
+      platform,
+      dev,
+      independent: true,
+      ...(this.#terminalPath.length > 0 && { terminalPath: this.#terminalPath }),
+    }
+  }
+
+  /** The shell's start-up files may take their time, so the brain starts with what they said last time. */
+  async #refreshTerminalPath(launch: Launch): Promise<void> {
+    const { dataDir, originalEnv, logger } = this.#options
+    const start = performance.now()
+    const path = await readLoginShellPath(process.platform, originalEnv)
+    logger.info({
+      module: 'environment',
+      event: path ? 'login_shell_path_read' : 'login_shell_path_unavailable',
+      entries: path?.length ?? 0,
+      durationMs: Math.round(performance.now() - start),
+    })
+    if (!path || path.join(':') === this.#terminalPath.join(':')) return
+    this.#terminalPath = path
+    if (launch === this.#current) launch.child.post({ type: 'terminal_path', path })
+    // Without the file, the next start only waits for the shell again.
+    await writeCachedLoginShellPath(dataDir, path).catch(() => {})
+  }
+
+  #receive(launch: Launch, message: unknown): void {
+    if (launch !== this.#current || this.#stopped || this.backgroundSleep.receive(message)) return
+    const report = BrainReportSchema.safeParse(message).data
+    switch (report?.type) {
+      case 'startup-progress':
+        launch.watchdog.progress(report.phase)
+        return this.#options.onStartupProgress?.(report.phase)
+      case 'startup-failed':
+        this.#hopeless = true
+        launch.watchdog.stop()
+        return this.#setState('failed', report.reason)
+      case 'background-reply':
+        return this.#background.settle(report)
+      case 'ready':
+        return this.#becomeReady(launch)
+      case 'settings':
+        return this.#options.onSettings?.(report.settings)
+    }
+  }
+
+  #becomeReady({ epoch, watchdog, forkedAt, bootstrappedAt }: Launch): void {
+    const { logger, routines, onReady } = this.#options
+    watchdog.stop()
+    logger.info({
+      module: 'startup',
+      event: 'brain_ready',
+      launch: epoch,
+      spawnToReadyMs: Math.round(performance.now() - forkedAt),
+      spawnToBootstrapMs: bootstrappedAt && Math.round(bootstrappedAt - forkedAt),
+      sinceProcessMs: Math.round(process.uptime() * 1000),
+    })
+    this.#setState('ready')
+    this.#outbox.flush((control) => this.#tell(control))
+    routines.ready()
+    this.#loginItem.apply()
+    this.#deliverNavigation()
+    onReady?.()
+  }
+
+  #deliverNavigation(): void {
+    if (!this.#ready || !this.#navigation) return
+    this.#tell({ type: 'navigate', target: this.#navigation })
+    this.#navigation = undefined
+  }
+
+  #failed({ child }: Launch): void {
+    const { logger } = this.#options
+    if (this.#current?.child !== child) return
+    logger.error('brain fatal process error')
+    this.#setState('failed')
+    child.kill()
+  }
+
+  #exited(launch: Launch, code: number): void {
+    const { logger } = this.#options
+    this.#endUse()
+    this.#current = undefined
+    launch.ports.dispose()
+    this.backgroundSleep.disconnected()
+    this.#background.fail(new Error('brain_disconnected'))
+    if (this.#stopped || this.#replacing || this.#hopeless) return
+    logger.warn(`brain exited code=${code}`)
+    if (this.#policy.recordExit(Date.now()) === 'failed') {
+      this.#setState('failed')
+      logger.error('brain restart limit reached')
+    } else {
+      this.#setState('restarting')
+      this.#restartTimer = setTimeout(() => this.#launch(), RESTART_DELAY_MS)
+    }
+  }
+
+  /** The current launch can claim nothing any more, though its process may still run. */
+  #endUse(): void {
+    this.#remoteLease.end()
+    this.#options.routines.end()
+    this.#current?.watchdog.stop()
+  }
+
+  /** Resolves when no child runs; whoever asks meanwhile waits for the same end. */
+  #retire(): Promise<void> {
+    if (!this.#current) return Promise.resolve()
+    this.#retirement ??= retireBrain(this.#current.child, this.#options.logger).finally(() => {
+      this.#retirement = undefined
+    })
+    return this.#retirement
+  }
+
+  async #replace(): Promise<void> {
+    if (this.#stopped || this.#replacing || this.#hopeless) return
+    clearTimeout(this.#restartTimer)
+    this.#replacing = true
+    this.#endUse()
+    this.#setState('restarting')
+    try {
+      await this.#retire()
+    } catch {
+      this.#stopped = true
+      this.#options.logger.error('brain exit unconfirmed, restart blocked')
+      this.#setState('failed')
+      return
+    } finally {
+      this.#replacing = false
+    }
+    this.#policy = new RestartPolicy()
+    this.#launch()
+  }
+}
