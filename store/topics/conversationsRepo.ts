@@ -183,6 +183,10 @@ export class ConversationsRepo {
     })
   }
 
+  rename(id: string, title: string): void {
+    updateRow(this.#database, 'conversations', id, { title })
+  }
+
   archive(id: string): void {
     const at = now()
     updateRow(this.#database, 'conversations', id, { archivedAt: at, updatedAt: at })
