@@ -16,6 +16,13 @@ import { drainBackgroundForUpgrade, waitBackgroundExit } from './stopOwner.ts'
 /** Tells an owner that an interface started it, and not a login. */
 export const GUI_LAUNCH_FLAG = '--veskbot-from-gui'
 
+/** Starts an owner from the program that runs here; a choice of key ring on our command line holds for it too. */
+export function ownerCommand(): LaunchOptions['owner'] {
+  const [entry = '', ...argv] = process.argv.slice(1)
+  const keyRing = argv.filter((argument) => argument.startsWith('--password-store='))
+  return { file: process.execPath, args: [entry, '--veskbot-background', GUI_LAUNCH_FLAG, ...keyRing] }
+}
+
 export type LaunchProgress =
   | 'spawned'
   | 'respawned'

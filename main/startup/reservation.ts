@@ -4,6 +4,7 @@ import { join } from 'node:path'
 
 import { type BackgroundDescriptor, BackgroundDescriptorSchema } from '#contract/wire/descriptor.ts'
 import { writePrivateFile } from '#platform/base/privateFile.ts'
+import { createSerialQueue } from '#platform/base/serialQueue.ts'
 
 import { DESCRIPTOR_NAME, MAX_DESCRIPTOR_BYTES, ownerGone, readDescriptor } from './descriptor.ts'
 import { errorCode } from './processes.ts'
@@ -120,7 +121,7 @@ class Reservation implements DescriptorReservation {
   readonly #dataDir: string
   readonly #folder: string
   #descriptor: BackgroundDescriptor
-  #updates: Promise<void> = Promise.resolve()
+  readonly #inOrder = createSerialQueue()
   #release: Promise<void> | undefined
 
   constructor(dataDir: string, folder: string, descriptor: BackgroundDescriptor) {
@@ -134,11 +135,11 @@ class Reservation implements DescriptorReservation {
   }
 
   utility(pid: number): Promise<void> {
-    return this.#update(() => this.#publish(pid))
+    return this.#inOrder(() => this.#publish(pid))
   }
 
   clearUtility(exitedPid: number): Promise<void> {
-    return this.#update(async () => {
+    return this.#inOrder(async () => {
       if (this.#descriptor.utilityPid === exitedPid) await this.#publish(null)
     })
   }
@@ -148,16 +149,10 @@ class Reservation implements DescriptorReservation {
   }
 
   release(): Promise<void> {
-    this.#release ??= this.#removeFiles().finally(() => {
+    this.#release ??= this.#inOrder(() => this.#removeFiles()).finally(() => {
       this.#release = undefined
     })
     return this.#release
-  }
-
-  #update(work: () => Promise<void>): Promise<void> {
-    const update = this.#updates.then(work)
-    this.#updates = update.catch(() => {})
-    return update
   }
 
   async #publish(utilityPid: number | null): Promise<void> {
@@ -170,7 +165,6 @@ class Reservation implements DescriptorReservation {
 
   /** What is gone already, removed by an earlier try or by hand, must not keep the owner from ending. */
   async #removeFiles(): Promise<void> {
-    await this.#updates
     const published = await readPublished(this.#dataDir)
     const claimed = await unlessMissing(readClaim(this.#folder))
     if (published && published.instance !== this.#descriptor.instance) changed()

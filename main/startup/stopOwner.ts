@@ -8,6 +8,7 @@ import { type BackgroundConnection, connectBackground } from './connection.ts'
 import { DESCRIPTOR_NAME, readDescriptor } from './descriptor.ts'
 import { errorCode, processAlive } from './processes.ts'
 import { runtimeFolder } from './runtimeFolder.ts'
+import { startupFailureCode } from './startupFailureCode.ts'
 import { createStartupWake, watchFolder } from './startupWake.ts'
 
 export type StopStep = 'reconnect' | 'detach' | 'stop_service' | 'exit_wait'
@@ -145,5 +146,5 @@ const isStopping = (error: unknown): boolean =>
 function reasonOf(error: unknown, signal: AbortSignal): string {
   if (signal.aborted) return 'deadline'
   if (error instanceof RpcError) return `rpc_${Math.abs(error.code)}`
-  return error instanceof Error && /^[a-z0-9_]{1,80}$/.test(error.message) ? error.message : 'unexpected'
+  return startupFailureCode(error)
 }

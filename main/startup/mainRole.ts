@@ -1,0 +1,88 @@
+import { mkdirSync, realpathSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { inspect } from 'node:util'
+
+import { sleep } from '#platform/base/wait.ts'
+import { createShell } from '#platform/shell/shell.ts'
+
+import manifest from '../../package.json' with { type: 'json' }
+import { bundleIdentity } from './bundleIdentity.ts'
+import { startCompileCache } from './compileCache.ts'
+import { resolveDataDir } from './dataFolder.ts'
+import { entryEnvironment } from './entryEnvironment.ts'
+import type { OwnerPrelaunch } from './prelaunchOwner.ts'
+
+const DECISION_MS = 1000
+
+/** Starts the owner or the interface, unless another process already is the one of this data folder. */
+export async function startMainRole(role: 'owner' | 'interface'): Promise<void> {
+  const entryAtMs = performance.now()
+  const outputDir = import.meta.dirname
+  const applicationDir = join(outputDir, '..', '..')
+  // Installed by a package manager, or a checkout.
+  const dev = basename(dirname(applicationDir)) !== 'node_modules'
+  const originalEnv = entryEnvironment(process.env, process.argv)
+  const dataDir = createFolder(resolveDataDir({ platform: process.platform, env: originalEnv, homedir: homedir(), dev }))
+  const shell = createShell({
+    name: dev ? 'Vesk Bot Dev' : 'Vesk Bot',
+    version: manifest.version,
+    packaged: !dev,
+    executable: join(applicationDir, 'bin', 'veskbot'),
+  })
+  const { app } = shell
+  app.setDataFolder(role === 'owner' ? dataDir : createFolder(join(dataDir, 'gui-instance')))
+  if (!app.lock()) return app.quit()
+
+  const lifetime = new AbortController()
+  const { signal } = lifetime
+  let prelaunch: OwnerPrelaunch | undefined
+  app.onAboutToQuit(() => {
+    lifetime.abort()
+    prelaunch?.dispose()
+  })
+  try {
+    const identity = await bundleIdentity(import.meta.filename, manifest.version)
+    const version = `${manifest.version}:${identity}`
+    const compileCache = { root: join(dataDir, 'main-compile-cache'), identity }
+    const status = startCompileCache(compileCache.root, identity)
+    let ownerLaunchAtMs: number | undefined
+    if (role === 'interface') {
+      const { ownerCommand } = await import('./launchOwner.ts')
+      const { prelaunchBackground } = await import('./prelaunchOwner.ts')
+      if (signal.aborted) return
+      ownerLaunchAtMs = performance.now()
+      prelaunch = prelaunchBackground({ dataDir, version, dev, env: originalEnv, owner: ownerCommand() })
+      // The owner's start comes before the loading of our own code, which would hold it up.
+      await Promise.race([prelaunch.decided, sleep(DECISION_MS, signal).catch(() => {})])
+    }
+    const cacheMs = performance.now() - entryAtMs
+    await app.ready
+    const appReadyAtMs = performance.now()
+    const { startMain } = await import('./startMain.ts')
+    if (signal.aborted) return
+    await startMain({
+      role,
+      shell,
+      dataDir,
+      outputDir,
+      version,
+      dev,
+      originalEnv,
+      signal,
+      ...(prelaunch && { prelaunch }),
+      compileCache,
+      bootstrap: { entryAtMs, cacheMs, appReadyAtMs, importMs: performance.now() - appReadyAtMs, status, ownerLaunchAtMs },
+    })
+  } catch (error) {
+    if (signal.aborted) return
+    process.stderr.write('{"module":"startup","event":"main_bootstrap_failed"}\n')
+    if (dev) process.stderr.write(`${inspect(error)}\n`)
+    app.exit(1)
+  }
+}
+
+function createFolder(path: string): string {
+  mkdirSync(path, { recursive: true, mode: 0o700 })
+  return realpathSync(path)
+}

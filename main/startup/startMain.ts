@@ -1,0 +1,80 @@
+import { join } from 'node:path'
+import { inspect } from 'node:util'
+
+import type { Shell } from '#platform/shell/api.ts'
+
+import { type Logger, createLogger } from '../log/logger.ts'
+import { type Redactor, createRedactor } from '../log/redactor.ts'
+import { type CompileCacheStatus, scheduleCacheFlush } from './compileCache.ts'
+import { monitorMainEventLoop } from './eventLoopMonitor.ts'
+import type { OwnerPrelaunch } from './prelaunchOwner.ts'
+import { startupFailureCode } from './startupFailureCode.ts'
+import { type StartupTiming, createMainStartupTiming } from './startupTiming.ts'
+
+interface MainOptions {
+  shell: Shell
+  dataDir: string
+  /** The folder of the processes' code. */
+  outputDir: string
+  /** The application's version and its build, joined by a colon. */
+  version: string
+  dev: boolean
+  /** The environment this process started with. */
+  originalEnv: NodeJS.ProcessEnv
+  /** Aborts when the application is about to quit. */
+  signal: AbortSignal
+  prelaunch?: OwnerPrelaunch
+}
+
+/** What a role starts with. */
+export interface RoleOptions extends MainOptions {
+  logger: Logger
+  redactor: Redactor
+  timing: StartupTiming
+}
+
+export interface StartMainOptions extends MainOptions {
+  role: 'owner' | 'interface'
+  compileCache: { root: string; identity: string }
+  /** Milliseconds since the process started, and for the log only. */
+  bootstrap: {
+    entryAtMs: number
+    cacheMs: number
+    appReadyAtMs: number
+    importMs: number
+    status: CompileCacheStatus
+    ownerLaunchAtMs: number | undefined
+  }
+}
+
+/** Runs one of the two main roles. A failed start is told to the log, and by the interface to the person, and ends the process. */
+export async function startMain({ role, compileCache, bootstrap, ...options }: StartMainOptions): Promise<void> {
+  const { shell, dataDir, dev, signal, prelaunch } = options
+  const redactor = createRedactor()
+  const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
+  const times = Object.entries(bootstrap).map(([name, value]) => [name, value === undefined ? value : Math.round(value)])
+  logger[bootstrap.status === 2 ? 'warn' : 'info']({
+    module: 'startup',
+    event: 'main_bootstrap',
+    role: role === 'owner' ? 'owner' : 'gui',
+    ...Object.fromEntries(times),
+  })
+  const timing = createMainStartupTiming()
+  timing.mark('app_ready', bootstrap.appReadyAtMs)
+  timing.mark('bootstrap_import')
+  shell.app.onAboutToQuit(monitorMainEventLoop(logger))
+  try {
+    const start = role === 'owner' ? (await import('./ownerRole.ts')).startOwner : (await import('./interfaceRole.ts')).startInterface
+    const quietSince = await start({ ...options, logger, redactor, timing })
+    if (!signal.aborted) shell.app.onAboutToQuit(scheduleCacheFlush(compileCache, quietSince, logger))
+  } catch (error) {
+    prelaunch?.dispose()
+    if (signal.aborted) return
+    const code = startupFailureCode(error)
+    logger.error(`Desktop role startup failed (${code}); no replacement writer authorized`)
+    if (dev) process.stderr.write(`${inspect(error)}\n`)
+    if (role === 'owner') return shell.app.exit(1)
+    const { showStartupFailure } = await import('./startupFailure.ts')
+    await showStartupFailure(shell, code, dataDir)
+  }
+}

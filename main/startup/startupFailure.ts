@@ -1,0 +1,42 @@
+import { join } from 'node:path'
+
+import { isNameOf } from '#contract/rpc/tables.ts'
+import { resolveLanguage } from '#contract/text/language.ts'
+import { createTranslator } from '#contract/text/translator.ts'
+import { DATA_DIR_SOCKET_BUDGET_BYTES } from '#contract/wire/descriptor.ts'
+import type { Shell } from '#platform/shell/api.ts'
+
+const keys = {
+  database_newer_than_app: 'startup.newerData',
+  background_launch_timeout: 'background.startupTimeout',
+  background_not_ready: 'background.startupTimeout',
+  background_owner_exited: 'background.startupTimeout',
+  background_version_mismatch_stop_old_owner_first: 'background.startupOldVersion',
+  background_descriptor_permissions: 'background.startupDataFolderUnsafe',
+  background_socket_path_too_long: 'background.startupDataFolderPathTooLong',
+} as const
+
+export type FailureKey = (typeof keys)[keyof typeof keys] | 'background.startupFailed'
+
+export function failureKey(code: string): FailureKey {
+  return isNameOf(keys, code) ? keys[code] : 'background.startupFailed'
+}
+
+/** Tells the person why the window can't open, and starts anew when they want to try again. */
+export async function showStartupFailure(shell: Shell, code: string, dataDir: string): Promise<void> {
+  const { app, dialogs } = shell
+  const t = createTranslator(resolveLanguage('system', app.preferredLanguages[0] ?? app.locale))
+  const values = { folder: dataDir, logsFolder: join(dataDir, 'gui-logs'), max: DATA_DIR_SOCKET_BUDGET_BYTES }
+  const choice = await dialogs
+    .message({
+      title: app.name,
+      message: t(failureKey(code), values),
+      kind: 'error',
+      buttons: [t('background.startupRetry'), t('background.startupQuit')],
+      defaultId: 0,
+      cancelId: 1,
+    })
+    .catch(() => 1)
+  if (choice === 0) app.relaunch()
+  app.exit(1)
+}
