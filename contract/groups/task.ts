@@ -1,0 +1,67 @@
+import * as z from 'zod'
+
+import { IdSchema } from '../common/id.ts'
+import { datetime } from '../common/time.ts'
+import { ModelOverrideSchema } from '../providers/modelReference.ts'
+import { AgentErrorCodeSchema } from '../runs/errorCode.ts'
+import { workKey } from '../skills/delivery.ts'
+import { GroupTaskHandoffSchema } from './handoff.ts'
+
+/** What a task is doing now. */
+const activity = z.strictObject({
+  state: z.enum(['open', 'running', 'waiting', 'paused', 'error']),
+  waitingForBotId: IdSchema.optional(),
+  waitingForUser: z.boolean().optional(),
+  /** Sub-tasks that it started. */
+  waitingForChildren: z.boolean().optional(),
+  /** Tasks that it gave to other members. */
+  waitingForTasks: z.boolean().optional(),
+  failure: z.strictObject({ runId: IdSchema, code: AgentErrorCodeSchema }).optional(),
+  /** What was read outgrew the context; the plan's step can be run again. */
+  stop: z
+    .strictObject({
+      code: z.literal('context_full'),
+      reading: z.string().max(300).optional(),
+      workflowRunId: IdSchema.optional(),
+      stepId: workKey.optional(),
+    })
+    .optional(),
+})
+
+const source = z.strictObject({
+  kind: z.enum(['user', 'coordinator', 'unknown']),
+  messageId: IdSchema.nullable(),
+  conversationId: IdSchema.nullable(),
+  /** The message whose handling created this task and its siblings. */
+  batchMessageId: IdSchema.nullable(),
+  parentTaskId: IdSchema.nullable().optional(),
+  createdAt: datetime.nullable(),
+  /** The message still exists. */
+  available: z.boolean(),
+})
+
+export const GroupTaskStatusSchema = z.enum(['open', 'done', 'cancelled'])
+export type GroupTaskStatus = z.infer<typeof GroupTaskStatusSchema>
+
+/** Work that a group's coordinator gave to one member, with a thread of its own. */
+export const GroupTaskSchema = z.strictObject({
+  id: IdSchema,
+  groupId: IdSchema,
+  threadConversationId: IdSchema,
+  assigneeBotId: IdSchema,
+  createdByBotId: IdSchema,
+  modelOverride: ModelOverrideSchema.optional(),
+  executionMode: z.enum(['serial', 'parallel']).optional(),
+  title: z.string().trim().min(1).max(200),
+  instructions: z.string().min(1).max(16_000),
+  status: GroupTaskStatusSchema,
+  summary: z.string().max(16_000).nullable(),
+  createdAt: datetime,
+  finishedAt: datetime.nullable(),
+  /** Set when a plain reply closed the task, which then stays out of the lists. */
+  quietAt: datetime.nullable().optional(),
+  activity: activity.optional(),
+  source: source.optional(),
+  handoff: GroupTaskHandoffSchema.optional(),
+})
+export type GroupTask = z.infer<typeof GroupTaskSchema>

@@ -1,0 +1,51 @@
+import * as z from 'zod'
+
+import { IdSchema } from '../common/id.ts'
+import { plainText } from '../common/text.ts'
+import { DomainSchema } from './network.ts'
+
+export const CONNECTOR_NETWORK_SITE_MAX_LENGTH = 260
+
+/** A host that a connection wants to reach, with its port unless that is a usual one. */
+export const ConnectorNetworkSiteSchema = z
+  .string()
+  .trim()
+  .max(CONNECTOR_NETWORK_SITE_MAX_LENGTH, 'Invalid website host')
+  .transform((text, context) => {
+    const site = canonicalSite(text)
+    if (site !== undefined) return site
+    context.addIssue({ code: 'custom', message: 'Invalid website host' })
+    return z.NEVER
+  })
+
+function canonicalSite(text: string): string | undefined {
+  const [, written, digits] = /^([^:/@?#%\\\s]+)(?::(\d{1,5}))?$/.exec(text) ?? []
+  const hostname = written === undefined ? undefined : URL.parse(`http://${written}/`)?.hostname.replace(/\.$/, '')
+  const host = DomainSchema.safeParse(hostname)
+  const port = digits === undefined ? 443 : Number(digits)
+  if (!host.success || port < 1 || port > 65_535) return undefined
+  return port === 80 || port === 443 ? host.data : `${host.data}:${port}`
+}
+
+/** The address of a website without anything behind it. */
+export const CredentialSiteSchema = z
+  .string()
+  .min(1)
+  .max(300)
+  .refine((text) => parseOrigin(text)?.origin === text, 'Website origin required')
+
+export function parseOrigin(text: string): URL | undefined {
+  const url = URL.parse(text)
+  if (!url || !/^https?:$/.test(url.protocol) || !url.hostname || url.username || url.password) return undefined
+  return url
+}
+
+/** The first sign-in of a Bot on a site, with the saved accounts to choose from. */
+export const LoginApprovalRequestSchema = z.strictObject({
+  site: CredentialSiteSchema,
+  accounts: z
+    .array(z.strictObject({ id: IdSchema, label: z.string().trim().min(1).max(200).refine(plainText) }))
+    .min(1)
+    .max(20),
+})
+export type LoginApprovalRequest = z.infer<typeof LoginApprovalRequestSchema>
