@@ -20,9 +20,6 @@ export const BrainBootstrapSchema = z.strictObject({
 })
 export type BrainBootstrap = z.infer<typeof BrainBootstrapSchema>
 
-/** Sent before the bootstrap to a brain that was started early, so that it can load its code meanwhile. */
-export const BrainPrepareSchema = z.strictObject({ type: z.literal('prepare'), dataDir: text, version: text })
-
 export const BrainTerminalPathSchema = z.strictObject({ type: z.literal('terminal_path'), path: TerminalPathSchema })
 
 export const BrainStartupProgressSchema = z.strictObject({

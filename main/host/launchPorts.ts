@@ -1,5 +1,6 @@
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
+import { framePort } from '#contract/rpc/framePort.ts'
 import { createPeer, type Peer } from '#contract/rpc/peer.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
 import { Disposables } from '#platform/base/disposables.ts'

@@ -1,6 +1,5 @@
 import { join } from 'node:path'
 
-import { BrainPrepareSchema } from '#contract/brain/bootstrap.ts'
 import { openParentPort, type ParentPort } from '#platform/shell/child/parentPort.ts'
 
 import { bundleIdentity } from '../../startup/bundleIdentity.ts'
@@ -68,24 +67,26 @@ function receiveBootstrap(parent: ParentPort): BootstrapMessages {
   const first = Promise.withResolvers<Received>()
   const bootstrap = Promise.withResolvers<Received>()
   const waiting: unknown[] = []
-  let prepared: { dataDir: string; version: string } | undefined
+  let prepared: Installation | undefined
   let expected: 'first' | 'bootstrap' | 'others' = 'first'
   const unsubscribe = parent.onMessage((received) => {
+    const installation = readInstallation(received.message)
     if (expected === 'others') {
       if (waiting.push(received.message) > MAX_WAITING_MESSAGES) void parent.exit(1)
       return
     }
     if (expected === 'first') {
       first.resolve(received)
-      if (isPrepare(received.message)) {
-        prepared = BrainPrepareSchema.safeParse(received.message).data
-        if (!prepared) void parent.exit(1)
+      if (textOf(received.message, 'type') === 'prepare') {
+        prepared = installation
         expected = 'bootstrap'
+        if (!prepared) void parent.exit(1)
         return
       }
     }
     expected = 'others'
-    if (prepared && !isFor(received.message, prepared)) void parent.exit(1)
+    const stranger = prepared && (installation?.dataDir !== prepared.dataDir || installation.version !== prepared.version)
+    if (stranger) void parent.exit(1)
     else bootstrap.resolve(received)
   })
   return {
@@ -98,10 +99,17 @@ function receiveBootstrap(parent: ParentPort): BootstrapMessages {
   }
 }
 
-const isPrepare = (message: unknown): boolean => textOf(message, 'type') === 'prepare'
+/** What both first messages name. Read by hand, because the schemas' code would load before any compiled code is found. */
+interface Installation {
+  readonly dataDir: string
+  readonly version: string
+}
 
-const isFor = (message: unknown, { dataDir, version }: { dataDir: string; version: string }): boolean =>
-  textOf(message, 'dataDir') === dataDir && textOf(message, 'version') === version
+function readInstallation(message: unknown): Installation | undefined {
+  const dataDir = textOf(message, 'dataDir')
+  const version = textOf(message, 'version')
+  return dataDir && version ? { dataDir, version } : undefined
+}
 
 function textOf(message: unknown, field: string): string | undefined {
   const value: unknown = typeof message === 'object' && message ? Reflect.get(message, field) : undefined
@@ -110,11 +118,14 @@ function textOf(message: unknown, field: string): string | undefined {
 
 async function enableCache(message: unknown): Promise<StartupTiming['cache']> {
   const start = performance.now()
-  const dataDir = textOf(message, 'dataDir')
-  const version = textOf(message, 'version')
+  const installation = readInstallation(message)
   const entry = process.argv[1]
-  if (!dataDir || !version || !entry) return { status: 2, durationMs: 0 }
-  const location = { root: join(dataDir, 'compile-cache'), key: await bundleIdentity(entry, version) }
-  const status = startCompileCache(location.root, location.key)
-  return { status, durationMs: performance.now() - start, location }
+  if (!installation || !entry) return { status: 2, durationMs: 0 }
+  try {
+    const location = { root: join(installation.dataDir, 'compile-cache'), key: await bundleIdentity(entry, installation.version) }
+    const status = startCompileCache(location.root, location.key)
+    return { status, durationMs: performance.now() - start, location }
+  } catch {
+    return { status: 2, durationMs: performance.now() - start }
+  }
 }

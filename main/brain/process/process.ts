@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { BrainBootstrapSchema, type BrainBootstrap } from '#contract/brain/bootstrap.ts'
 import { HostMethods } from '#contract/host/methods.ts'
 import type { RoutineControl } from '#contract/routines/power.ts'
+import { framePort } from '#contract/rpc/framePort.ts'
 import { createPeer } from '#contract/rpc/peer.ts'
 import type { ShellPort } from '#platform/shell/api.ts'
 import type { ParentPort } from '#platform/shell/child/parentPort.ts'
@@ -171,10 +172,15 @@ class BrainProcess {
       this.#logger.error({ module: 'startup', event: 'database_newer_than_app' })
       parent.post({ type: 'startup-failed', reason: 'database_newer_than_app' })
     }
-    this.#logger.error(`brain startup failed reason=${shutdownReason(error)}`)
-    if (this.#bootstrap.dev && error instanceof Error) this.#logger.error(error.stack ?? error.message)
+    this.#report('brain startup failed', error)
     this.#hostPeer.dispose()
     void parent.exit(1)
+  }
+
+  /** Messages and stacks may hold anything, so only developers get them. */
+  #report(what: string, error: unknown): void {
+    this.#logger.error(`${what} reason=${shutdownReason(error)}`)
+    if (this.#bootstrap.dev && error instanceof Error) this.#logger.error(error.stack ?? error.message)
   }
 
   /** The runtime as soon as it runs. */

@@ -1,0 +1,89 @@
+import { expect, test, vi } from 'vitest'
+
+import type { ShellChild } from '#platform/shell/api.ts'
+
+import type { BrainHostOptions } from './brainHost.types.ts'
+import { startTestOwner } from './fixtures/owner.ts'
+
+/** Follows the brain through its states. */
+function observe() {
+  const seen: string[] = []
+  const children: ShellChild[] = []
+  return {
+    seen,
+    children,
+    options: {
+      onChild: (child) => void children.push(child),
+      onStatus: (state, reason) => void seen.push(reason ? `${state}: ${reason}` : state),
+    } satisfies Partial<BrainHostOptions>,
+    until: (...states: string[]) => vi.waitFor(() => expect(seen).toEqual(states), { timeout: 15_000 }),
+  }
+}
+
+test('a brain serves pages and owner, and asks the owner for what it may not hold itself', async () => {
+  const { options, until, seen, children } = observe()
+  const order: string[] = []
+  const settings = vi.fn()
+  await using owner = startTestOwner({
+    ...options,
+    originalEnv: { ...process.env, openai_api_key: 'lower', OPENAI_API_KEY: 'sk-1' },
+    beforeBootstrap: async (pid) => void order.push(pid === children[0]?.pid ? 'published' : 'wrong pid'),
+    onStartupProgress: (phase) => void order.push(phase),
+    onSettings: settings,
+  })
+  const { host, ask } = owner
+  host.control({ type: 'routines-resume' })
+  host.navigate({ view: 'about' })
+  host.navigate({ view: 'settings' })
+  await expect(host.preferences()).rejects.toThrow('brain_unavailable')
+  await until('ready')
+
+  expect(order).toEqual(['published', 'fixture'])
+  expect(await ask('test.origin')).toBe('interface')
+  expect(await ask('test.key')).toEqual({ own: null, owner: 'sk-1' })
+  expect(await ask('test.secret')).toBe('a secret')
+  expect(await ask('providerImport.stage')).toMatchObject({ error: { message: 'desktop_method_unavailable' } })
+  expect(await host.requirePeer().call('bots.list', {})).toEqual([])
+  expect(settings).toHaveBeenCalledWith(expect.objectContaining({ language: 'en' }))
+
+  expect(await host.preferences({ exitBehavior: 'stop', startAtLogin: true })).toEqual({ exitBehavior: 'stop', startAtLogin: true })
+  await host.desktopClient(true)
+  expect(await ask('test.seen')).toEqual(expect.arrayContaining(['routines-resume', { view: 'settings' }, 'client']))
+  expect(await ask('test.seen')).not.toContainEqual({ view: 'about' })
+  expect(host.backgroundState()).toMatchObject({ state: 'ready', restartCount: 0 })
+
+  const exit = vi.fn()
+  children[0]?.onExit(exit)
+  await host.stop()
+  expect(exit).toHaveBeenCalledWith(0)
+  expect(host.backgroundState()).toMatchObject({ state: 'stopped', startedAt: null })
+  expect(seen).toEqual(['ready'])
+})
+
+test('a brain that is killed starts again, and a third end within half a minute is the last', async () => {
+  const { options, until, children } = observe()
+  await using owner = startTestOwner(options)
+  await until('ready')
+  children[0]?.kill()
+  await until('ready', 'restarting', 'ready')
+  expect(await owner.ask('test.origin')).toBe('interface')
+  void owner.ask('test.crash')
+  await until('ready', 'restarting', 'ready', 'restarting', 'ready')
+  void owner.ask('test.crash')
+  await until('ready', 'restarting', 'ready', 'restarting', 'ready', 'failed')
+  await expect(async () => owner.host.requirePeer()).rejects.toThrow('brain_disconnected')
+
+  owner.host.requestRestart()()
+  await until('ready', 'restarting', 'ready', 'restarting', 'ready', 'failed', 'restarting', 'ready')
+})
+
+test('data of a newer version is reported once and for good', async () => {
+  const { options, until, seen, children } = observe()
+  await using owner = startTestOwner({ ...options, originalEnv: { ...process.env, TEST_BRAIN: 'newer-data' } })
+  await until('failed: database_newer_than_app')
+  const exit = vi.fn()
+  children[0]?.onExit(exit)
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(1))
+  expect(() => owner.host.requestRestart()).toThrow('brain_restart_unavailable')
+  expect(seen).toHaveLength(1)
+})
