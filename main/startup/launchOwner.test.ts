@@ -1,0 +1,106 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+import type { BackgroundConnection } from './connection.ts'
+import { readDescriptor } from './descriptor.ts'
+import { type LaunchOptions, type LaunchProgress, launchBackground } from './launchOwner.ts'
+import { prelaunchBackground } from './prelaunchOwner.ts'
+import { processAlive } from './processes.ts'
+import { drainBackgroundOwner, waitBackgroundExit } from './stopOwner.ts'
+
+let dataDir: string
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), 'own-'))
+})
+afterEach(async () => {
+  const left = await readDescriptor(dataDir).catch(() => undefined)
+  if (left && processAlive(left.pid)) process.kill(left.pid, 'SIGKILL')
+  rmSync(dataDir, { recursive: true, force: true })
+})
+
+const common = (version: string) => ({
+  dataDir,
+  version,
+  dev: false,
+  env: process.env,
+  owner: { file: process.execPath, args: [join(import.meta.dirname, 'fixtures', 'owner.ts'), dataDir, version] },
+})
+
+async function launch(version = '1', options: Partial<LaunchOptions> = {}) {
+  const events: LaunchProgress[] = []
+  const connection = await launchBackground({
+    ...common(version),
+    progress: (event) => events.push(event),
+    receive() {},
+    closed() {},
+    ...options,
+  })
+  return { connection, events }
+}
+
+const drain = (connection: BackgroundConnection, explicitStop: boolean) =>
+  drainBackgroundOwner({ dataDir, connection, attached: false, explicitStop, signal: AbortSignal.timeout(10_000) })
+
+test('an owner is started when none runs, found when one does, and gone when it was stopped', async () => {
+  const first = await launch()
+  expect(first.events[0]).toBe('spawned')
+  expect(first.events.at(-1)).toBe('owner_connected')
+  const second = await launch()
+  expect(second.events).toEqual(['owner_connected'])
+  const { pid } = second.connection.descriptor
+  expect(pid).toBe(first.connection.descriptor.pid)
+
+  expect(await drain(second.connection, false)).toBe('unattached')
+  expect(await drain(second.connection, true)).toBe('stopped')
+  expect(processAlive(pid)).toBe(false)
+})
+
+test('a killed owner is replaced at once', async () => {
+  const { pid } = (await launch()).connection.descriptor
+  process.kill(pid, 'SIGKILL')
+  await vi.waitFor(() => expect(processAlive(pid)).toBe(false))
+  const { connection, events } = await launch()
+  expect(events[0]).toBe('spawned')
+  expect(connection.descriptor.pid).not.toBe(pid)
+})
+
+test('an owner of another build ends before the new one starts; a development build leaves it alone', async () => {
+  const old = (await launch('1')).connection.descriptor
+  await expect(launch('2', { dev: true })).rejects.toThrow('background_version_mismatch_stop_old_owner_first')
+  const { connection, events } = await launch('2')
+  expect(events.filter((event) => event !== 'retry')).toEqual([
+    'upgrade_drain_started',
+    'upgrade_connected',
+    'upgrade_stop_requested',
+    'upgrade_drained',
+    'retiring_owner_exited',
+    'spawned',
+    'owner_connected',
+  ])
+  expect(connection.descriptor.version).toBe('2')
+  expect(processAlive(old.pid)).toBe(false)
+})
+
+test('an early launch is handed over once with what has happened, or given up', async () => {
+  const prelaunch = prelaunchBackground(common('1'))
+  await prelaunch.decided
+  const events: LaunchProgress[] = []
+  const handlers = { receive() {}, closed() {}, progress: (event: LaunchProgress) => events.push(event) }
+  const connection = await prelaunch.take(handlers)
+  expect(events).toContain('owner_connected')
+  await expect(prelaunch.take(handlers)).rejects.toThrow('background_prelaunch_unavailable')
+  prelaunch.dispose()
+  expect(await connection.control({ type: 'state' })).toMatchObject({ lifecycle: 'ready' })
+
+  const unused = prelaunchBackground(common('1'))
+  unused.dispose()
+  await expect(unused.take(handlers)).rejects.toThrow('background_prelaunch_unavailable')
+})
+
+test('the wait for an exit ends with its time', async () => {
+  const { descriptor } = (await launch()).connection
+  await expect(waitBackgroundExit(dataDir, descriptor.pid, AbortSignal.timeout(50))).rejects.toThrow('background_actual_exit_unconfirmed')
+})
