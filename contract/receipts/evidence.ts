@@ -1,8 +1,8 @@
 import * as z from 'zod'
 
+import { ReviewSummarySchema } from '../changes/review.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
-import { ReviewSummarySchema } from '../changes/review.ts'
 import { ToolStatusSchema } from '../tools/toolCall.ts'
 
 const evidence = {

@@ -1,8 +1,8 @@
 import * as z from 'zod'
 
+import { RunFileChangeKindSchema } from '../changes/fileChange.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
-import { RunFileChangeKindSchema } from '../changes/fileChange.ts'
 import { BUDGET_RAISES_MAX } from '../execution/limits.ts'
 import { PlanRelaxationHistorySchema } from '../groups/relaxation.ts'
 import { MemoryScopeSchema } from '../memory/memory.ts'

@@ -1,8 +1,8 @@
 import * as z from 'zod'
 
 import { ApprovalStatusSchema, policyExplanation, reasonCode, RiskSchema } from '../approvals/policy.ts'
-import { datetime } from '../common/time.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { datetime } from '../common/time.ts'
 import { BuiltinVideoCatalogModelSchema, BuiltinVideoProviderIdSchema } from '../providers/videoModel.ts'
 
 export const ToolStatusSchema = z.enum(['pending', 'running', 'done', 'error', 'blocked', 'aborted'])
