@@ -5,10 +5,16 @@ import { Database } from './base/database.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
+import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
+import { MessagesRepo } from './messages/messagesRepo.ts'
+import { ToolCallsRepo } from './messages/toolCallsRepo.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
+import { RunEventsRepo } from './runs/runEventsRepo.ts'
+import { RunsRepo } from './runs/runsRepo.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
 import { SettingsRepo } from './settings/settingsRepo.ts'
+import { SidebarRepo } from './sidebar/sidebarRepo.ts'
 import { ConversationsRepo } from './topics/conversationsRepo.ts'
 import { TopicFoldersRepo } from './topics/topicFoldersRepo.ts'
 
@@ -27,6 +33,12 @@ export class Store {
   readonly botCleanup = new BotCleanupRepo(this)
   readonly topics = new ConversationsRepo(this)
   readonly topicFolders = new TopicFoldersRepo(this)
+  readonly sidebar = new SidebarRepo(this)
+  readonly messages = new MessagesRepo(this)
+  readonly attachments = new AttachmentsRepo(this)
+  readonly toolCalls = new ToolCallsRepo(this)
+  readonly runs = new RunsRepo(this)
+  readonly runEvents = new RunEventsRepo(this)
 
   constructor(database: Database, dataFolder: string) {
     this.database = database

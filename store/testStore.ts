@@ -4,8 +4,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import type { Bot } from '#contract/bots/bot.ts'
+import type { Run } from '#contract/runs/run.ts'
 
 import type { NewBot } from './bots/botsRepo.ts'
+import type { NewRun } from './runs/runsRepo.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
 import { openStore, type Store } from './store.ts'
 
@@ -56,4 +58,23 @@ export function createGroup(store: Store, members: readonly Bot[]): { groupId: s
     store.database.run('INSERT INTO group_members (group_id, bot_id, position, joined_at) VALUES (?, ?, ?, ?)', groupId, id, position, at)
   }
   return { groupId, topicId: store.topics.createGroup(groupId).id }
+}
+
+/** A queued chat run. */
+export function createRun(store: Store, fields: Pick<NewRun, 'botId' | 'conversationId'> & Partial<NewRun>): Run {
+  return store.runs.create({
+    id: randomUUID(),
+    groupId: null,
+    kind: 'chat',
+    messageId: null,
+    userMessageId: null,
+    taskId: null,
+    cycleId: null,
+    automatic: false,
+    parentRunId: null,
+    afterRunId: null,
+    ancestry: [],
+    triggerKey: null,
+    ...fields,
+  })
 }

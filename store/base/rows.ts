@@ -7,6 +7,10 @@ export type Row = Record<string, string | number | null>
 export const columns = (...fields: string[]): string =>
   fields.map((field) => (columnOf(field) === field ? field : `${columnOf(field)} AS ${field}`)).join(', ')
 
+/** The same where several tables are joined. */
+export const columnsOf = (table: string, ...fields: string[]): string =>
+  fields.map((field) => `${table}.${columnOf(field)} AS ${field}`).join(', ')
+
 /** Values by field name. What is absent is stored as NULL, and a boolean as 1 or 0. */
 export type Values = Record<string, SqlValue | boolean | undefined>
 

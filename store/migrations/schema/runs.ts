@@ -42,7 +42,7 @@ export const runs: Migration = {
     CREATE INDEX runs_user_message ON runs (user_message_id) WHERE user_message_id IS NOT NULL;
     CREATE INDEX runs_trigger ON runs (trigger_key) WHERE trigger_key IS NOT NULL;
     CREATE INDEX runs_session ON runs (session_file) WHERE session_file IS NOT NULL;
-    CREATE INDEX runs_unfinished ON runs (status) WHERE status IN ('queued', 'running', 'waiting');
+    CREATE INDEX runs_unfinished ON runs (status) WHERE status IN ('queued', 'running', 'waiting', 'stopping');
     CREATE INDEX runs_unsealed ON runs (id) WHERE sealed = 0 AND finished_at IS NOT NULL;
 
     -- AUTOINCREMENT keeps a reader's cursor right: no number is ever given twice, even after a clean-up.
