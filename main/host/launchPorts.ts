@@ -40,7 +40,7 @@ export function openLaunchPorts(
   open.add(business.onMessage((message) => businessPort.post(message)))
   businessPort.onMessage((message) => business.post(message))
   businessPort.start()
-  const host = serveHost(utilityPort(hostPort))
+  const host = serveHost(framePort(hostPort))
   const mainPeer = createPeer(utilityPort(mainPort), { methods: Methods, events: ownerEvents })
   open.add(() => host.dispose(), () => mainPeer.dispose())
   return {
