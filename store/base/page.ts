@@ -43,6 +43,6 @@ export function readPage<Row extends object>(database: Database, query: PageQuer
   )
 }
 
-/** NULL is written out, since only then can a partial index serve the query. */
-const equals = ([column, value]: Filter): string => (value === null ? `${column} IS NULL` : `${column} IS ?`)
+/** Written out like this and not as "IS ?", which no partial index could serve. */
+const equals = ([column, value]: Filter): string => (value === null ? `${column} IS NULL` : `${column} = ?`)
 const bound = ([, value]: Filter): SqlValue[] => (value === null ? [] : [value])

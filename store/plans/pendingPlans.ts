@@ -1,5 +1,12 @@
-/** A message by the group's coordinator in one of its active main topics, beside the group's current cycle of work. */
-const coordinatorMessages = `messages
+/** The conditions of the two indexes of messages that carry something of a plan, to which the queries are bound. */
+const hasPlan = "json_extract(usage, '$.groupPlan') IS NOT NULL"
+const hasPlanEvent = `(json_extract(usage, '$.groupWorkflowDecision') IS NOT NULL
+  OR json_extract(usage, '$.groupPlanLimit') IS NOT NULL
+  OR json_extract(usage, '$.groupPlanConclusion') IS NOT NULL
+  OR json_extract(usage, '$.groupPlanDone') IS NOT NULL)`
+
+/** Messages by a group's coordinator in one of its active main topics, beside the group's current cycle of work. */
+const coordinatorMessages = (index: string): string => `messages INDEXED BY ${index}
   JOIN conversations AS topic ON topic.id = messages.conversation_id AND topic.kind = 'group' AND topic.archived_at IS NULL
   JOIN groups ON groups.id = topic.group_id AND groups.coordinator_bot_id = messages.bot_id
   JOIN group_cycles AS cycle ON cycle.group_id = groups.id`
@@ -9,8 +16,8 @@ const fields = `messages.id AS id, messages.created_at AS at, messages.id AS mes
 const ofCycle = (run: string): string => `${run}.group_id = groups.id AND ${run}.cycle_id = cycle.cycle_id`
 
 /** Plan cards that wait for the person: to be confirmed or changed, for more budget, or for an answer to a hold. */
-const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinatorMessages}
-  WHERE ${ofGroups} AND json_extract(usage, '$.groupPlan') IS NOT NULL AND groups.paused = 0 AND cycle.limited = 0
+const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinatorMessages('messages_plans')}
+  WHERE ${ofGroups} AND ${hasPlan} AND groups.paused = 0 AND cycle.limited = 0
     AND usage ->> '$.groupPlan.groupId' = groups.id AND usage ->> '$.groupPlan.cycleId' = cycle.cycle_id
     AND (
       usage ->> '$.groupPlan.status' IN ('pending', 'ready', 'starting', 'modify')
@@ -37,9 +44,9 @@ const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinator
         AND later.rowid > messages.rowid AND later.usage ->> '$.groupPlan.cycleId' = cycle.cycle_id)`
 
 /** Messages that ask the person to decide on a step of a running plan, or what follows when all attempts are used up. */
-const planActions = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinatorMessages}
-  WHERE ${ofGroups} AND (json_extract(usage, '$.groupWorkflowDecision') IS NOT NULL
-      AND usage ->> '$.groupWorkflowDecision.state' = 'pending' AND usage ->> '$.groupWorkflowDecision.groupId' = groups.id
+const planActions = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinatorMessages('messages_plan_events')}
+  WHERE ${ofGroups} AND ${hasPlanEvent} AND (
+      usage ->> '$.groupWorkflowDecision.state' = 'pending' AND usage ->> '$.groupWorkflowDecision.groupId' = groups.id
       AND EXISTS (
         SELECT 1 FROM group_workflow_runs AS run
         WHERE run.id = usage ->> '$.groupWorkflowDecision.workflowRunId' AND ${ofCycle('run')} AND (
@@ -48,8 +55,7 @@ const planActions = (ofGroups: string): string => `SELECT ${fields} FROM ${coord
             SELECT 1 FROM group_workflow_steps AS step
             WHERE step.workflow_run_id = run.id AND step.step_id = usage ->> '$.groupWorkflowDecision.stepId'
               AND step.decision_message_id = messages.id AND step.status = 'blocked')))
-    OR json_extract(usage, '$.groupPlanLimit') IS NOT NULL
-      AND usage ->> '$.groupPlanLimit.groupId' = groups.id AND usage ->> '$.groupPlanLimit.cycleId' = cycle.cycle_id
+    OR usage ->> '$.groupPlanLimit.groupId' = groups.id AND usage ->> '$.groupPlanLimit.cycleId' = cycle.cycle_id
       AND EXISTS (
         SELECT 1 FROM settings AS attempts
         WHERE attempts.key = 'group-plan-attempts:' || groups.id AND attempts.value ->> '$.cycleId' = cycle.cycle_id

@@ -31,6 +31,9 @@ export function parseRun(row: Row): Run {
   return RunSchema.parse({ ...row, automatic: row.automatic === 1, ancestry: parseJson(row.ancestry) })
 }
 
+/** Written as in the index of the runs that aren't final, so that it serves the query however many others there are. */
+export const unfinished = "status IN ('queued', 'running', 'waiting', 'stopping')"
+
 /**
  * A workflow that the person started in a private chat and that was still queued when the program ended: it had no effect
  * yet, so it is published again instead of being dropped.

@@ -6,15 +6,12 @@ import { type Filter, readPage } from '../base/page.ts'
 import { insertRow, now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { endReplies, finalMessage, markEmptyCancelledWake, messageStatus } from './runReply.ts'
-import { parseRun, runColumns } from './runRow.ts'
+import { parseRun, runColumns, unfinished } from './runRow.ts'
 import { type InterruptedRun, markInterrupted, recoverRuns } from './settleRuns.ts'
 
 export type NewRun = Omit<Run, 'status' | 'createdAt' | 'startedAt' | 'finishedAt' | 'sessionFile' | 'stopReason' | 'errorCode'>
 
 export type FinalStatus = 'done' | 'error' | 'aborted'
-
-const unfinished = "status IN ('queued', 'running', 'waiting', 'stopping')"
-const liveStatuses = "('queued', 'running', 'waiting', 'stopping')"
 
 /**
  * One turn or job of a Bot each. A change counts only from the states that allow it, so of two callers that end a run
@@ -185,11 +182,11 @@ export class RunsRepo {
   }
 
   hasActiveAutomatic(groupId: string): boolean {
-    return this.#exists(`group_id = ? AND automatic = 1 AND status IN ${liveStatuses}`, groupId)
+    return this.#exists(`group_id = ? AND automatic = 1 AND ${unfinished}`, groupId)
   }
 
   hasActiveForTask(taskId: string, exceptId: string): boolean {
-    return this.#exists(`task_id = ? AND id <> ? AND status IN ${liveStatuses}`, taskId, exceptId)
+    return this.#exists(`task_id = ? AND id <> ? AND ${unfinished}`, taskId, exceptId)
   }
 
   /** Whether a cycle's runs, or what came of them in any other place, still work; background commands included. */
@@ -199,7 +196,7 @@ export class RunsRepo {
         SELECT id, status FROM runs WHERE group_id = ? AND cycle_id = ?
         UNION SELECT runs.id, runs.status FROM runs JOIN work ON runs.parent_run_id = work.id
       )
-      SELECT 1 FROM work WHERE status IN ${liveStatuses}
+      SELECT 1 FROM work WHERE ${unfinished}
         OR EXISTS (SELECT 1 FROM background_commands WHERE run_id = work.id AND background_commands.status = 'running')
       LIMIT 1`,
       groupId,

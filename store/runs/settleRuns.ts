@@ -3,7 +3,7 @@ import { RUN_INTERRUPTED } from '#contract/runs/run.ts'
 import { columns, now } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { endReplies } from './runReply.ts'
-import { KEPT_QUEUED } from './runRow.ts'
+import { KEPT_QUEUED, unfinished } from './runRow.ts'
 
 export interface InterruptedRun {
   id: string
@@ -23,8 +23,8 @@ export function recoverRuns(store: Store): InterruptedRun[] {
   return database.transaction(() => {
     const at = now()
     const find = (where: string): InterruptedRun[] =>
-      database.all(`SELECT ${identity} FROM runs WHERE kind <> 'routine' AND ${where} ORDER BY rowid`)
-    const started = find("status IN ('running', 'waiting', 'stopping')")
+      database.all(`SELECT ${identity} FROM runs WHERE ${unfinished} AND kind <> 'routine' AND ${where} ORDER BY +rowid`)
+    const started = find("status <> 'queued'")
     const dropped = find(`status = 'queued' AND NOT ${KEPT_QUEUED}`)
 
     for (const run of started) endRun(store, run, { runReason: RUN_INTERRUPTED, replyReason: RUN_INTERRUPTED, at })
