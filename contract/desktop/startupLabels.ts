@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import type { TextKey } from '../text/dictionary.ts'
+
 /** The texts of the first frame, which the page shows before it has loaded its own. */
 export const STARTUP_LABEL_KEYS = [
   'activity.routines',
@@ -40,7 +42,7 @@ export const STARTUP_LABEL_KEYS = [
   'workspace.search',
   'workspace.sectionMenu',
   'workspace.unreadLabel',
-] as const
+] as const satisfies readonly TextKey[]
 export type StartupLabelKey = (typeof STARTUP_LABEL_KEYS)[number]
 
 const labels = z.record(z.enum(STARTUP_LABEL_KEYS), z.string().max(400))
