@@ -99,19 +99,5 @@ export type Group = z.infer<typeof GroupSchema>
 export const GroupPatchSchema = z.strictObject({ ...changeable, externalAgentStepContext: z.boolean() }).partial()
 export type GroupPatch = z.infer<typeof GroupPatchSchema>
 
-/** A folder of a paired computer; with neither field the person chooses one on this computer. */
-export const groupRunnerFolder = {
-  location: RunnerLocationSchema.optional(),
-  path: path.optional(),
-}
-
-export function isGroupRunnerFolder(folder: { location?: string | undefined; path?: string | undefined }): boolean {
-  return (folder.location === undefined) === (folder.path === undefined)
-}
-
-export const GroupRunnerFolderSchema = z
-  .strictObject(groupRunnerFolder)
-  .refine(isGroupRunnerFolder, 'Runner folder requires location and path')
-
 /** The first requests that a group suggests. */
 export const GroupQuickStartsSchema = z.array(z.string().trim().min(1).max(300)).min(1).max(6)
