@@ -1,6 +1,11 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+
 import { expect, test, vi } from 'vitest'
 
 import type { ShellChild } from '#platform/shell/api.ts'
+import { cpuSeconds } from '#platform/shell/app/cpuSeconds.ts'
 
 import type { BrainHostOptions } from './brainHost.types.ts'
 import { startTestOwner } from './fixtures/owner.ts'
@@ -60,21 +65,32 @@ test('a brain serves pages and owner, and asks the owner for what it may not hol
   expect(seen).toEqual(['ready'])
 })
 
-test('a brain that is killed starts again, and a third end within half a minute is the last', async () => {
+test('a brain that is killed starts again', async () => {
   const { options, until, children } = observe()
   await using owner = startTestOwner(options)
   await until('ready')
   children[0]?.kill()
   await until('ready', 'restarting', 'ready')
   expect(await owner.ask('test.origin')).toBe('interface')
-  void owner.ask('test.crash')
-  await until('ready', 'restarting', 'ready', 'restarting', 'ready')
-  void owner.ask('test.crash')
-  await until('ready', 'restarting', 'ready', 'restarting', 'ready', 'failed')
-  await expect(async () => owner.host.requirePeer()).rejects.toThrow('brain_disconnected')
+  expect(owner.host.backgroundState()).toMatchObject({ state: 'ready', restartCount: 1 })
+})
 
+test('a brain that ends three times within half a minute is left alone until somebody asks for it', async () => {
+  const { options, until } = observe()
+  await using owner = startTestOwner({ ...options, originalEnv: { ...process.env, TEST_BRAIN: 'crash' } })
+  await until('restarting', 'restarting', 'failed')
+  expect(() => owner.host.requirePeer()).toThrow('brain_disconnected')
   owner.host.requestRestart()()
-  await until('ready', 'restarting', 'ready', 'restarting', 'ready', 'failed', 'restarting', 'ready')
+  await until('restarting', 'restarting', 'failed', 'restarting', 'restarting')
+})
+
+test('a brain that was started early is taken over, and no brain outlives its owner', async () => {
+  const owner = spawn(process.execPath, [join(import.meta.dirname, 'fixtures', 'ownerProcess.ts')], { stdio: ['ignore', 'pipe', 'inherit'] })
+  const [line] = await once(owner.stdout.setEncoding('utf8'), 'data')
+  const brain = Number(line)
+  expect(cpuSeconds(brain)).toBeDefined()
+  owner.kill('SIGKILL')
+  await vi.waitFor(() => expect(cpuSeconds(brain)).toBeUndefined(), { timeout: 5_000 })
 })
 
 test('data of a newer version is reported once and for good', async () => {

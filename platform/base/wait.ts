@@ -1,12 +1,12 @@
-import { setTimeout as delay } from 'node:timers/promises'
-
 /** Waits, or fails with the signal's reason as soon as it aborts. */
 export async function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  // The global timer, unlike the one that gives a promise, is one that tests can advance.
+  const timer = setTimeout(resolve, ms)
   try {
-    await delay(ms, undefined, signal ? { signal } : {})
-  } catch (error) {
-    signal?.throwIfAborted()
-    throw error
+    await (signal ? untilAborted(promise, signal) : promise)
+  } finally {
+    clearTimeout(timer)
   }
 }
 

@@ -49,6 +49,7 @@ class BrainProcess {
   readonly #start: BrainStart
   readonly #bootstrap: BrainBootstrap
   readonly #ports: BrainPorts
+  readonly #redactor = createRedactor()
   readonly #logger: Logger
   readonly #hostPeer: HostPeer
   readonly #controls: ControlSource<RoutineControl>
@@ -67,8 +68,8 @@ class BrainProcess {
     // The owner has done so already; a brain must not depend on it, because what it runs inherits this environment.
     sanitizeBrainEnv(process.env)
     const { dataDir, dev } = bootstrap
-    this.#logger = createLogger({ dir: join(dataDir, 'logs'), redactor: createRedactor(), dev })
-    this.#hostPeer = createPeer(utilityPort(ports.host), { methods: HostMethods, events: {} })
+    this.#logger = createLogger({ dir: join(dataDir, 'logs'), redactor: this.#redactor, dev })
+    this.#hostPeer = createPeer(framePort(ports.host), { methods: HostMethods, events: {} })
     this.#controls = createControlSource(replacedByNewer, () => {
       this.#logger.error('brain control consumer failed')
       void this.#stop()
@@ -114,6 +115,7 @@ class BrainProcess {
       port: this.#settings.port,
       host: createBrainHost(this.#hostPeer, this.#logger, this.#controls),
       logger: this.#logger,
+      redactor: this.#redactor,
       signal,
       requestSource: () => this.#origin.getStore(),
       startupProgress: this.#progressReporter(),

@@ -5,6 +5,7 @@ import type { RpcPort } from '#contract/rpc/port.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 
 import type { Logger } from '../../log/logger.ts'
+import type { Redactor } from '../../log/redactor.ts'
 import type { BrainHost } from './hostClient.ts'
 
 /** The face of `main/brain/runtime.ts`, which the process loads while it waits for its owner. */
@@ -23,14 +24,16 @@ export interface RuntimeInput extends Omit<BrainBootstrap, 'independent'> {
   readonly port: RpcPort
   readonly host: BrainHost
   readonly logger: Logger
+  /** The logger's own: a secret that it learns is masked in the log, too. */
+  readonly redactor: Redactor
   /** Aborts when the brain is told to stop while it still starts. */
   readonly signal: AbortSignal
   /** The origin of the request whose handling runs now. */
-  requestSource(): RequestSource
+  readonly requestSource: () => RequestSource
   /** Names the phase that the start has reached: a brain that reports none for 15 s and computes nothing is killed. */
-  startupProgress(phase: string): void
+  readonly startupProgress: (phase: string) => void
   /** True while no routine control waits or is being handled. */
-  backgroundControlIdle(): boolean
+  readonly backgroundControlIdle: () => boolean
 }
 
 /** What `startDesktopBrain` gives. It fails with the message "database_newer_than_app" when a newer version wrote the database. */
