@@ -27,6 +27,8 @@ export interface AgentRun {
   /** The parts of the system prompt by name, in the order in which the model reads them. */
   readonly sections: ReadonlyMap<string, string>
   readonly input: readonly AgentInput[]
+  /** Names the record in which the replies are kept, as the sources of the input do. */
+  readonly replySource?: string | undefined
   readonly signal: AbortSignal
   /** Gets what the model writes as it comes. */
   readonly onPiece: (piece: Exclude<ModelPiece, { type: 'end' }>) => void
@@ -92,7 +94,7 @@ type Reply = Extract<ModelPiece, { type: 'end' }>
 async function takeTurn(run: AgentRun, sections: ReadonlyMap<string, string>): Promise<Reply> {
   const { session, extensions, signal } = run
   const reply = await readReply(run, await requestOf(run, sections))
-  session.append({ type: 'message', message: reply.message })
+  session.append({ type: 'message', message: reply.message, source: run.replySource })
   await extensions.tell('message_end', reply)
   const calls = reply.message.content.filter((part): part is ToolCallPart => part.type === 'toolCall')
   for await (const message of runTools(calls, extensions, signal)) session.append({ type: 'message', message })
@@ -141,7 +143,10 @@ async function readReply(run: AgentRun, request: ModelRequest): Promise<Reply> {
         continue
       }
       // The person has seen this much, so the next request must know of it.
-      if (text) run.session.append({ type: 'message', message: { role: 'assistant', content: [{ type: 'text', text }] } })
+      if (text) {
+        const message: AssistantMessage = { role: 'assistant', content: [{ type: 'text', text }] }
+        run.session.append({ type: 'message', message, source: run.replySource })
+      }
       throw error
     }
   }

@@ -11,6 +11,8 @@ export type ModelFailureReason =
   | 'provider_overloaded'
   | 'provider_error'
   | 'network'
+  | 'proxy_auth_failed'
+  | 'proxy_unavailable'
 
 export class ModelFailure extends Error {
   override readonly name = 'ModelFailure'
@@ -32,6 +34,8 @@ export class ModelFailure extends Error {
 
 export function modelFailure(error: unknown): ModelFailure {
   if (error instanceof ModelFailure) return error
+  const tunnel = proxyRefusal(error)
+  if (tunnel) return new ModelFailure(tunnel === 407 ? 'proxy_auth_failed' : 'proxy_unavailable', `Proxy answered ${tunnel}`)
   if (isApiCallError(error)) {
     const detail = `${error.message} ${error.responseBody ?? ''}`.trim()
     if (error.statusCode === undefined || error.statusCode < 400) return new ModelFailure('network', detail)
@@ -39,6 +43,15 @@ export function modelFailure(error: unknown): ModelFailure {
   }
   if (isConnectionFault(error)) return new ModelFailure('network', error.message)
   return new ModelFailure('provider_error', textOf(error))
+}
+
+/** The status with which a proxy refused to connect, found under what `fetch` wraps around it. */
+export function proxyRefusal(error: unknown): number | undefined {
+  for (let cause = error; cause instanceof Error; cause = cause.cause) {
+    const status = /^Proxy response \((\d+)\)/.exec(cause.message)?.[1]
+    if (status) return Number(status)
+  }
+  return undefined
 }
 
 export const failureOfStatus = (status: number, detail: string, retryAfter?: string): ModelFailure =>
@@ -50,7 +63,7 @@ const isApiCallError = (error: unknown): error is APICallError =>
 
 /** What `fetch` throws when a connection cannot be made or breaks in the middle of an answer. */
 const isConnectionFault = (error: unknown): error is Error =>
-  error instanceof TypeError || (error instanceof Error && 'code' in error && typeof error.code === 'string')
+  error instanceof Error && (error instanceof TypeError || error.name === 'AbortError' || ('code' in error && typeof error.code === 'string'))
 
 function reasonOf(status: number, detail: string): ModelFailureReason {
   if (status === 401 || status === 403) return 'auth_failed'

@@ -1,0 +1,89 @@
+import { randomUUID } from 'node:crypto'
+import { readFile, rm } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+
+import type { Attachment, AttachmentInput } from '#contract/attachments/attachment.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { writePrivateFile } from '#platform/base/privateFile.ts'
+import type { ImagePart, TextPart } from '#platform/models/message.ts'
+import { resolveAttachmentPath } from '#store/messages/attachmentPath.ts'
+
+import type { Brain } from '../brain.ts'
+
+/** Of one file's text the model reads this many characters at most. */
+const MAX_TEXT = 200_000
+
+/** An attachment whose file is written and whose row is not. */
+export interface ReadyAttachment {
+  readonly metadata: Attachment
+  /** As the store keeps it: below the data folder. */
+  readonly path: string
+  readonly sourceAttachmentId?: string
+  /** What the model gets of it. */
+  readonly part: ImagePart | TextPart
+}
+
+/** Writes what a message brings along into its Bot's folder; `discard` takes the files back when the message is refused. */
+export async function saveAttachments(
+  brain: Brain,
+  botId: string,
+  inputs: readonly AttachmentInput[],
+  storedIds: readonly string[],
+): Promise<{ attachments: ReadyAttachment[]; discard: () => Promise<void> }> {
+  const copies = await Promise.all(storedIds.map((id) => readStored(brain, botId, id)))
+  const files = [...inputs.map((input) => ({ ...input, bytes: Buffer.from(input.data, 'base64') })), ...copies]
+  const attachments = files.map((file) => describe(botId, file))
+  const discard = async (): Promise<void> => {
+    await Promise.all(attachments.map(({ path }) => rm(join(brain.dataDir, path), { force: true })))
+  }
+  try {
+    await Promise.all(attachments.map(({ path }, index) => writePrivateFile(join(brain.dataDir, path), files[index]?.bytes ?? '')))
+  } catch (error) {
+    await discard()
+    throw error
+  }
+  return { attachments, discard }
+}
+
+/** The bytes of a stored attachment, only while they lie where attachments do. */
+export async function readAttachment({ store, dataDir }: Brain, id: string) {
+  const stored = store.attachments.get(id)
+  if (!stored) throw new RpcError(RpcErrorCodes.attachmentInvalid, 'attachment_unavailable')
+  const file = resolveAttachmentPath(dataDir, stored.path)
+  return { ...stored, file, bytes: () => readFile(file) }
+}
+
+interface File {
+  readonly kind: 'image' | 'file'
+  readonly name: string
+  readonly mimeType: string
+  readonly bytes: Buffer
+  readonly sourceAttachmentId?: string
+}
+
+/** A file that was sent before is copied, so that either message can go without the other's. */
+async function readStored(brain: Brain, botId: string, id: string): Promise<File> {
+  const { metadata, botId: owner, bytes } = await readAttachment(brain, id)
+  if (owner !== botId) throw new RpcError(RpcErrorCodes.attachmentInvalid, 'attachment_unavailable')
+  const { kind, name, mimeType } = metadata
+  return { kind, name, mimeType, bytes: await bytes(), sourceAttachmentId: id }
+}
+
+function describe(botId: string, { kind, name, mimeType, bytes, sourceAttachmentId }: File): ReadyAttachment {
+  const id = randomUUID()
+  const path = `bots/${botId}/attachments/${id}${extname(name).toLowerCase().replace(/[^.a-z0-9]/g, '')}`
+  const common = { path, ...(sourceAttachmentId && { sourceAttachmentId }) }
+  const metadata: Attachment = { id, kind, name, mimeType, size: bytes.length }
+  if (kind === 'image') return { ...common, metadata, part: { type: 'image', mediaType: mimeType, data: bytes.toString('base64') } }
+
+  // Documents and media need a conversion first, which nothing here offers yet.
+  if (!isText(mimeType)) throw new RpcError(RpcErrorCodes.attachmentConversion, 'attachment_conversion')
+  const text = bytes.toString('utf8')
+  const sent = text.slice(0, MAX_TEXT)
+  const cut = sent.length < text.length && { truncated: true, sentPercent: Math.floor((100 * sent.length) / text.length) }
+  const notice = cut ? '\n[The rest of the file is left out.]' : ''
+  return { ...common, metadata: { ...metadata, ...cut }, part: { type: 'text', text: `[Attached file: ${name}]\n${sent}${notice}\n[End of ${name}]` } }
+}
+
+const isText = (mimeType: string): boolean =>
+  mimeType.startsWith('text/') || ['application/json', 'application/yaml', 'application/xml', 'image/svg+xml'].includes(mimeType)

@@ -1,0 +1,35 @@
+import type { Bot } from '#contract/bots/bot.ts'
+import { contextOf } from '#platform/agent/context.ts'
+import type { Session } from '#platform/agent/session.ts'
+
+/**
+ * The system prompt by sections. Nothing in it changes from one message to the next, since providers read a prompt that
+ * begins as the last one did for a fraction of the price.
+ */
+export function promptSections({ name, isMain, systemPrompt, norms }: Bot): Map<string, string> {
+  return new Map([
+    ['veskbot_identity', identity(name, isMain)],
+    ['veskbot_persona', systemPrompt.trim() && `<persona>\n${systemPrompt.trim()}\n</persona>`],
+    ['veskbot_norms', norms ? `<working_norms>\n${norms}\n</working_norms>` : ''],
+    ['veskbot_answers', ANSWERS],
+  ])
+}
+
+const identity = (name: string, isMain: boolean): string =>
+  `You are ${name}, ${isMain ? 'the lead assistant' : 'an assistant'} in Vesk Bot, a desktop workbench where a person works with AI agents.`
+
+const ANSWERS = [
+  'Answer in the language of the person\'s latest message unless they ask for another.',
+  'Be correct first, then brief: lead with what was asked for, and say plainly what you do not know or could not do.',
+  'You may use Markdown; it is shown formatted.',
+].join(' ')
+
+const DATE_NOTE = 'date'
+
+/** Tells the model the day once a day, after what it has read already. */
+export function noteDate(session: Session, now: Date = new Date()): void {
+  const day = new Intl.DateTimeFormat('en', { dateStyle: 'full' }).format(now)
+  const text = `[Note from the application: today is ${day}, time zone ${Intl.DateTimeFormat().resolvedOptions().timeZone}.]`
+  const last = contextOf(session.entries).findLast(({ entry }) => entry?.type === 'note' && entry.kind === DATE_NOTE)?.entry
+  if (last?.type !== 'note' || last.text !== text) session.append({ type: 'note', kind: DATE_NOTE, text })
+}

@@ -1,0 +1,60 @@
+import type { Brain } from '../brain.ts'
+
+/** Names a reply to everybody who follows it. */
+export interface ReplyRoute {
+  readonly botId: string
+  readonly conversationId: string
+  readonly runId: string
+  readonly messageId: string
+}
+
+/** A crash costs this much of a reply at most; saving each piece would cost more than the pieces. */
+const SAVE_INTERVAL_MS = 500
+
+/** The text of a reply while it is written: pages get each piece, the store gets it in steps. */
+export class Reply {
+  readonly #brain: Brain
+  readonly #route: ReplyRoute
+  #text = ''
+  /** Where the latest part begins; what stands before it was said on the way. */
+  #partStart = 0
+  #partEnded = false
+  #saving: NodeJS.Timeout | undefined
+
+  constructor(brain: Brain, route: ReplyRoute) {
+    this.#brain = brain
+    this.#route = route
+  }
+
+  get text(): string {
+    return this.#text
+  }
+
+  get progressTextStart(): number {
+    return this.#partStart
+  }
+
+  write(text: string): void {
+    const newReply = this.#partEnded && this.#text !== ''
+    if (newReply) this.#partStart = this.#text.length
+    this.#partEnded = false
+    this.#text += text
+    this.#brain.emit('chat.delta', { ...this.#route, text, ...(newReply && { newReply }) })
+    this.#saving ??= setTimeout(() => this.#save(), SAVE_INTERVAL_MS)
+  }
+
+  /** What is written next is a new part. */
+  endPart(): void {
+    this.#partEnded = true
+  }
+
+  /** The last text is stored together with the reply's end, by whoever knows how it ended. */
+  close(): void {
+    clearTimeout(this.#saving)
+  }
+
+  #save(): void {
+    this.#saving = undefined
+    this.#brain.store.messages.update(this.#route.messageId, { content: this.#text })
+  }
+}

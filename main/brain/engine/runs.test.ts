@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import type { Events } from '#contract/events.ts'
+import type { Name, Payload } from '#contract/rpc/tables.ts'
+
+import { lastText, startModelServer, testModel, type ModelServer } from '../../../test/modelServer.ts'
+import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
+
+let server: ModelServer
+let folder: Awaited<ReturnType<typeof createDataFolder>>
+let brain: TestBrain
+let botId: string
+
+beforeEach(async () => {
+  server = await startModelServer()
+  folder = await createDataFolder()
+  brain = await startTestBrain(folder.path)
+  const { client } = brain
+  const { id: provider } = await client.call('customProviders.upsert', {
+    name: 'Mine', baseUrl: server.baseUrl, api: 'openai-completions', models: [{ id: testModel }],
+  })
+  await client.call('settings.set', { initializeMainBot: true, defaultModel: { provider, id: testModel, thinkingLevel: 'off' } })
+  const [bot] = await client.call('bots.list')
+  expect(bot).toMatchObject({ name: 'Vesk', isMain: true, modelId: testModel })
+  botId = bot?.id ?? ''
+})
+afterEach(async () => {
+  await brain.stop()
+  await folder[Symbol.asyncDispose]()
+  await server[Symbol.asyncDispose]()
+})
+
+const next = <Event extends Name<Events>>(event: Event, matches: (payload: Payload<Events, Event>) => boolean = () => true): Promise<Payload<Events, Event>> =>
+  new Promise((resolve) => {
+    const stop = brain.client.on(event, (payload) => {
+      if (!matches(payload)) return
+      stop()
+      resolve(payload)
+    })
+  })
+
+const history = () => brain.client.call('chat.history', { botId })
+const send = (text: string, more = {}) => brain.client.call('chat.send', { botId, text, ...more })
+/** A reply that says its first word and goes on when the test lets it. */
+function heldReply() {
+  const held = Promise.withResolvers<void>()
+  server.answer = async function* (request) {
+    yield 'Well, '
+    await held.promise
+    yield lastText(request)
+  }
+  return held
+}
+
+test('a message is answered piece by piece, stored and remembered', async () => {
+  const pieces: string[] = []
+  brain.client.on('chat.delta', ({ text }) => pieces.push(text))
+  const done = next('chat.done')
+  const sent = await send('Hello you')
+  expect(await done).toMatchObject({ runId: sent.runId, messageId: sent.assistantMessageId, stopReason: 'stop' })
+  expect(pieces).toEqual(['You said: ', 'Hello ', 'you'])
+  expect(await history()).toMatchObject([
+    { id: sent.userMessageId, role: 'user', content: 'Hello you', status: 'done' },
+    { id: sent.assistantMessageId, role: 'assistant', content: 'You said: Hello you', status: 'done', usage: { chatReplyTo: sent.userMessageId } },
+  ])
+
+  const again = next('chat.done')
+  await send('And now?')
+  await again
+  expect(server.requests.at(-1)?.messages.map(({ content }) => content).slice(2)).toEqual(['Hello you', 'You said: Hello you', 'And now?'])
+  expect(await brain.client.call('topics.list', { botId })).toMatchObject([{ title: 'Hello you', isCurrent: true }])
+})
+
+test('what was stored outlives the process, and the Bot still knows it', async () => {
+  const done = next('chat.done')
+  await send('Remember the tide')
+  await done
+  const before = await history()
+  await brain.stop()
+  brain = await startTestBrain(folder.path)
+  expect(await history()).toEqual(before)
+  const again = next('chat.done')
+  await send('What was it?')
+  await again
+  expect(server.requests.at(-1)?.messages.map(({ content }) => content)).toContain('Remember the tide')
+})
+
+test('a reply that a stop cuts off keeps its text and is shown as interrupted', async () => {
+  heldReply()
+  const begun = next('chat.delta')
+  const { runId } = await send('Hello')
+  await begun
+  expect(await history()).toMatchObject([{}, { status: 'streaming', content: 'Well, ' }])
+  await brain.stop()
+  brain = await startTestBrain(folder.path)
+  expect(await history()).toMatchObject([{}, { runId, status: 'aborted', content: 'Well, ', usage: { stopReason: 'interrupted' } }])
+
+  server.answer = () => ['Sure']
+  const done = next('chat.done')
+  await send('Go on')
+  await done
+  expect(server.requests.at(-1)?.messages.map(({ content }) => content).slice(-3)).toEqual(['Hello', 'Well, ', 'Go on'])
+})
+
+test('messages of one topic wait for each other, those of another do not; either can be stopped', async () => {
+  const held = heldReply()
+  const begun = next('chat.delta')
+  const first = await send('one')
+  await begun
+  const second = await send('two')
+  const elsewhere = await send('three', { newTopic: true })
+  await next('chat.delta', ({ runId }) => runId === elsewhere.runId)
+  expect(server.requests).toHaveLength(2)
+
+  const stopped = next('chat.done', ({ runId }) => runId === second.runId)
+  await brain.client.call('chat.abort', { runId: second.runId })
+  expect(await stopped).toMatchObject({ stopReason: 'aborted' })
+  const ended = next('chat.done', ({ runId }) => runId === first.runId)
+  await brain.client.call('chat.abort', { runId: first.runId })
+  await ended
+  const other = next('chat.done', ({ runId }) => runId === elsewhere.runId)
+  held.resolve()
+  expect(await other).toMatchObject({ stopReason: 'stop' })
+  expect(server.requests).toHaveLength(2)
+  expect(await brain.client.call('chat.history', { botId, topicId: first.conversationId })).toMatchObject([
+    { content: 'one' }, { status: 'aborted', content: 'Well, ' }, { content: 'two' }, { status: 'aborted', content: '' },
+  ])
+})
+
+test('a message that is sent again is not answered again', async () => {
+  const clientMessageId = crypto.randomUUID()
+  const done = next('chat.done')
+  const sent = await send('Once', { clientMessageId })
+  await done
+  expect(await send('Once', { clientMessageId })).toEqual(sent)
+  expect(server.requests).toHaveLength(1)
+})
+
+test('a provider\'s refusal ends the run with its reason, and the model counts as failing until its key changes', async () => {
+  server.answer = () => ({ status: 401, message: 'No' })
+  const failed = next('chat.error')
+  await send('Hello')
+  expect(await failed).toMatchObject({ code: 'auth_failed' })
+  expect(await history()).toMatchObject([{}, { status: 'error', errorCode: 'auth_failed' }])
+  const { defaultModel } = await brain.client.call('settings.get')
+  if (!defaultModel) throw new Error('No model')
+  const health = () => brain.client.call('models.health', { models: [{ provider: defaultModel.provider, id: defaultModel.id }] })
+  expect(await health()).toEqual(['auth_failed'])
+  await brain.client.call('providers.setApiKey', { providerId: 'openai', apiKey: 'sk-0123456789abcdef' })
+  expect(await health()).toEqual([null])
+})
+
+test('without a usable model nothing is stored', async () => {
+  const { id } = await brain.client.call('bots.create', { description: 'Writes poems', model: { provider: 'anthropic', id: 'claude' } })
+  await expect(brain.client.call('chat.send', { botId: id, text: 'Hello' })).rejects.toMatchObject({ message: 'no_model' })
+  expect(await brain.client.call('chat.history', { botId: id })).toEqual([])
+})
+
+test('the model reads an attached text, and refuses pictures that it cannot see', async () => {
+  const data = Buffer.from('Buy milk').toString('base64')
+  const done = next('chat.done')
+  const { attachments } = await send('What is in it?', { attachments: [{ kind: 'file', name: 'list.txt', mimeType: 'text/plain', data }] })
+  await done
+  expect(lastText(server.requests[0] ?? { model: '', messages: [] })).toContain('Buy milk')
+  expect(await history()).toMatchObject([{ attachments }, {}])
+  const picture = { kind: 'image', name: 'a.png', mimeType: 'image/png', data }
+  await expect(send('And this?', { attachments: [picture] })).rejects.toMatchObject({ message: 'image_unsupported' })
+})

@@ -1,0 +1,58 @@
+import { join } from 'node:path'
+
+import type { Message } from '#contract/chat/message.ts'
+import { openSession, type Session } from '#platform/agent/session.ts'
+import { userText } from '#platform/models/message.ts'
+
+import type { Brain } from '../brain.ts'
+
+/** Sessions that stay open, so that the next message of a chat waits for no file. */
+const MAX_OPEN = 12
+/** How far back a session is filled from the stored messages. */
+const MAX_MISSED = 100
+
+/** What each Bot remembers of each topic. The stored messages are the truth; a session adds how the answers came about. */
+export class Sessions {
+  readonly #brain: Brain
+  readonly #open = new Map<string, Session>()
+
+  constructor(brain: Brain) {
+    this.#brain = brain
+  }
+
+  /** The session's file below the data folder. */
+  file(topicId: string, botId: string): string {
+    return `vesk/sessions/${topicId}/${botId}.jsonl`
+  }
+
+  /** A session that knows every message of the topic before this one. */
+  async open(topicId: string, botId: string, beforeMessageId: string): Promise<Session> {
+    const file = this.file(topicId, botId)
+    const session = this.#open.get(file) ?? await openSession(join(this.#brain.dataDir, file))
+    this.#open.delete(file)
+    this.#open.set(file, session)
+    for (const oldest of this.#open.keys()) {
+      if (this.#open.size <= MAX_OPEN) break
+      this.#open.delete(oldest)
+    }
+    this.#catchUp(session, topicId, beforeMessageId)
+    return session
+  }
+
+  /**
+   * Adds the messages that the session missed: those of before its file was there, those that came in another way, and
+   * replies that a crash cut off.
+   */
+  #catchUp(session: Session, topicId: string, before: string): void {
+    const known = new Set(session.entries.flatMap((entry) => (entry.type === 'message' && entry.source ? [entry.source] : [])))
+    const missed = this.#brain.store.messages.list(topicId, { before, limit: MAX_MISSED })
+    const lastKnown = missed.findLastIndex(({ id }) => known.has(id))
+    for (const message of missed.slice(lastKnown + 1)) addMessage(session, message)
+  }
+}
+
+function addMessage(session: Session, { id, role, content }: Message): void {
+  if (!content.trim() || role === 'error') return
+  const message = role === 'user' ? userText(content) : { role: 'assistant' as const, content: [{ type: 'text' as const, text: content }] }
+  session.append({ type: 'message', message, source: id })
+}

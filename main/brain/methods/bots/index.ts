@@ -1,0 +1,53 @@
+import { randomInt } from 'node:crypto'
+
+import { BOT_AVATAR_COLORS } from '#contract/bots/bot.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import { defineMethods } from '../handlers.ts'
+import { nameFrom } from './nameFrom.ts'
+
+export const methods = defineMethods((brain) => {
+  const { store } = brain
+  return {
+    'bots.list': ({ includeArchived, ...page } = {}) => store.bots.page(page, includeArchived),
+    'bots.profile': ({ botId }) => {
+      const bot = store.bots.get(botId)
+      if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+      return { bot, memories: [], proposals: [], permissionOverrides: bot.permissionOverrides ?? {} }
+    },
+    'bots.create': ({ description, name, systemPrompt, model, thinkingLevel, avatarShape, avatarColor, ...fields }) => {
+      const chosen = model ?? store.settings.get().defaultModel
+      const bot = store.database.transaction(() => {
+        const created = store.bots.create({
+          ...fields,
+          description,
+          name: name ?? nameFrom(description),
+          systemPrompt: systemPrompt ?? description,
+          avatarShape: avatarShape ?? 'blob',
+          avatarColor: avatarColor ?? BOT_AVATAR_COLORS[randomInt(BOT_AVATAR_COLORS.length)] ?? 'blue',
+          avatarEyes: 'marks',
+          modelProvider: chosen?.provider ?? null,
+          modelId: chosen?.id ?? null,
+          thinkingLevel: thinkingLevel ?? store.settings.get().defaultModel?.thinkingLevel ?? 'medium',
+        }, { exactName: name !== undefined })
+        store.topics.ensureDm(created.id)
+        return created
+      })
+      brain.emit('bots.changed', { botId: bot.id, reason: 'created' })
+      brain.emit('sidebar.changed', { conversationKey: `dm:${bot.id}` })
+      return bot
+    },
+    'bots.update': ({ botId, expectedNorms, ...change }) => {
+      const bot = store.database.transaction(() => {
+        const current = store.bots.get(botId)
+        if (!current) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+        if (expectedNorms !== undefined && (current.norms ?? '') !== expectedNorms) {
+          throw new RpcError(RpcErrorCodes.busy, 'bot_norms_changed')
+        }
+        return store.bots.update(botId, change) ?? current
+      })
+      brain.emit('bots.changed', { botId, reason: 'updated' })
+      return bot
+    },
+  }
+})

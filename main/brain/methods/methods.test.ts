@@ -1,0 +1,118 @@
+import { createServer } from 'node:http'
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import { startModelServer, testModel } from '../../../test/modelServer.ts'
+import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
+
+let folder: Awaited<ReturnType<typeof createDataFolder>>
+let brain: TestBrain
+beforeEach(async () => {
+  folder = await createDataFolder()
+  brain = await startTestBrain(folder.path)
+  return async () => {
+    await brain.stop()
+    await folder[Symbol.asyncDispose]()
+  }
+})
+afterEach(() => expect(brain.log).toEqual([]))
+
+const entry = async (id: string) => (await brain.client.call('providers.list')).find((provider) => provider.id === id)
+
+test('a key is saved, hinted at, used up and forgotten, and never given back', async () => {
+  const { client } = brain
+  expect(await entry('openai')).toMatchObject({ configured: false, envDetected: true, envVarName: 'OPENAI_API_KEY' })
+  await client.call('providers.setApiKey', { providerId: 'openai', apiKey: 'sk-0123456789abcdef' })
+  expect(await entry('openai')).toMatchObject({ configured: true, keyHint: 'cdef' })
+  await client.call('providers.addModel', { providerId: 'openai', modelId: 'gpt-next' })
+  const models = await client.call('models.list', { availableOnly: true })
+  expect(new Set(models.map(({ provider }) => provider))).toEqual(new Set(['openai']))
+  expect(models.at(-1)).toMatchObject({ id: 'gpt-next', addedByUser: true })
+
+  await client.call('providers.remove', { providerId: 'openai', auth: 'apiKey' })
+  expect(await entry('openai')).toMatchObject({ configured: false })
+  await client.call('providers.importFromEnv', { providerId: 'openai' })
+  expect(await entry('openai')).toMatchObject({ configured: true, keyHint: 'ment' })
+  await expect(client.call('providers.setApiKey', { providerId: 'github-copilot', apiKey: 'x' })).rejects.toThrow('subscription_unsupported')
+})
+
+test('a custom provider keeps what an update leaves out, also over a restart', async () => {
+  await using server = await startModelServer()
+  const connection = { baseUrl: server.baseUrl, api: 'openai-completions', headers: { 'x-team': 'blue' } } as const
+  const provider = { ...connection, name: 'Mine', models: [{ id: testModel }, { id: 'vendor/gpt-4o:free' }] }
+  const { id } = await brain.client.call('customProviders.upsert', { ...provider, apiKey: 'secret-key' })
+  await brain.client.call('customProviders.upsert', { ...provider, id, name: 'Ours', headers: undefined })
+  expect(await brain.client.call('customProviders.get', { providerId: id })).toMatchObject({ name: 'Ours', hasApiKey: true, headerNames: ['x-team'] })
+  await brain.stop()
+  brain = await startTestBrain(folder.path)
+  const { client } = brain
+  expect(await client.call('customProviders.get', { providerId: id })).toMatchObject({ hasApiKey: true, hasHeaders: true, headerNames: [] })
+  expect(await client.call('customProviders.fetchSavedModels', { providerId: id })).toEqual({ models: [{ id: testModel }] })
+  expect(await client.call('providers.test', { providerId: id })).toEqual({ ok: true, verification: 'generation', modelCount: 2 })
+  expect(await client.call('models.list', { availableOnly: true })).toMatchObject([{ id: testModel, contextWindow: 32_768 }, { contextWindow: 128_000, input: ['text', 'image'] }])
+  server.answer = () => ({ status: 404, message: 'Gone' })
+  expect(await client.call('providers.test', { providerId: id })).toMatchObject({ ok: false, error: 'provider_rejected' })
+
+  await client.call('customProviders.upsert', { ...provider, id, headers: {} })
+  expect(await client.call('customProviders.get', { providerId: id })).not.toHaveProperty('hasHeaders')
+  await client.call('providers.remove', { providerId: id })
+  await expect(client.call('customProviders.get', { providerId: id })).rejects.toThrow('unknown_provider')
+})
+
+test('requests go through the chosen proxy with its credentials, and none of them shows', async () => {
+  const asked: (string | undefined)[] = []
+  const proxy = createServer().on('connect', ({ url, headers }, socket) => {
+    asked.push(url, headers['proxy-authorization'])
+    socket.end('HTTP/1.1 407 Proxy Authentication Required\r\n\r\n')
+  })
+  proxy.listen(0, '127.0.0.1')
+  await once(proxy, 'listening')
+  const host = `127.0.0.1:${(proxy.address() as AddressInfo).port}`
+  const { client } = brain
+  try {
+    const config = await client.call('network.setConfig', { enabled: true, address: `http://ann:p%40ss@${host}` })
+    expect(config).toEqual({ enabled: true, address: `http://${host}/`, hasCredentials: true })
+    expect(await client.call('network.test')).toMatchObject({ ok: false, reason: 'proxy_auth_failed' })
+    expect(asked).toEqual(['api.openai.com:443', `Basic ${Buffer.from('ann:p@ss').toString('base64')}`])
+    expect(await client.call('network.setConfig', { enabled: false, clearCredentials: true })).toMatchObject({ hasCredentials: false })
+    expect(await client.call('network.test')).toMatchObject({ reason: 'disabled' })
+  } finally {
+    proxy.close()
+  }
+})
+
+test('Bots and their topics are made, found, renamed and put away', async () => {
+  const { client } = brain
+  const bot = await client.call('bots.create', { description: 'Keeps the garden diary, in verse' })
+  expect(bot).toMatchObject({ name: 'Keeps the garden diary', systemPrompt: 'Keeps the garden diary, in verse' })
+  await expect(client.call('bots.update', { botId: bot.id, name: 'vesk' })).rejects.toMatchObject({ message: 'bot_name_taken' })
+  await client.call('bots.update', { botId: bot.id, expectedNorms: '', norms: 'Be kind' })
+  await expect(client.call('bots.update', { botId: bot.id, expectedNorms: '', norms: 'Be quick' })).rejects.toThrow('bot_norms_changed')
+  expect((await client.call('bots.profile', { botId: bot.id })).bot.norms).toBe('Be kind')
+
+  const topic = await client.call('topics.create', { botId: bot.id })
+  const ids = { botId: bot.id, topicId: topic.id }
+  await client.call('topics.rename', { ...ids, title: '50% roses' })
+  expect(await client.call('topics.list', { botId: bot.id, query: '0% r' })).toMatchObject([{ id: topic.id, isCurrent: true }])
+  expect(await client.call('topics.list', { botId: bot.id, query: '_' })).toEqual([])
+  await client.call('topics.archive', ids)
+  expect(await client.call('topics.list', { botId: bot.id })).toHaveLength(1)
+  expect(await client.call('topics.list', { botId: bot.id, archived: true })).toMatchObject([{ id: topic.id }])
+  expect(await client.call('topics.metadata', ids)).toBeNull()
+  await expect(client.call('topics.rename', { ...ids, botId: crypto.randomUUID(), title: 'x' })).rejects.toThrow('unknown_topic')
+
+  const { entries } = await client.call('sidebar.list', {})
+  expect(entries.map(({ conversationKey }) => conversationKey)).toContain(`dm:${bot.id}`)
+})
+
+test('the program tells about itself and what it is made of', async () => {
+  const { client } = brain
+  expect(await client.call('app.getInfo')).toMatchObject({ version: '1.2.3:abc', veskVersion: '1.2.3', dataDir: folder.path })
+  const components = await client.call('app.dependencies')
+  expect(components.find(({ name }) => name === 'zod')).toMatchObject({ license: 'MIT' })
+  expect(components.some(({ name }) => name === 'vitest')).toBe(false)
+  const { totalBytes, categories } = await client.call('app.storageInfo')
+  expect(categories.databaseBytes).toBeGreaterThan(0)
+  expect(totalBytes).toBeGreaterThanOrEqual(categories.databaseBytes)
+})

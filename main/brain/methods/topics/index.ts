@@ -1,0 +1,54 @@
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { Conversation } from '#contract/topics/conversation.ts'
+import { listTopics } from '#store/topics/topicListing.ts'
+
+import { defineMethods } from '../handlers.ts'
+
+export const methods = defineMethods((brain) => {
+  const { store } = brain
+  const topicOf = ({ botId, topicId }: { botId: string; topicId: string }): Conversation => {
+    const topic = store.topics.get(topicId)
+    if (topic?.kind === 'dm' && topic.botId === botId && !store.topics.isInternal(topicId)) return topic
+    throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
+  }
+  const shown = (topic: Conversation, currentId: string | undefined) => ({ ...topic, ...(topic.id === currentId && { isCurrent: true }) })
+  const changed = (botId: string, topicId: string) => {
+    brain.emit('sidebar.topicsChanged', { conversationKey: `dm:${botId}` })
+    return shown(topicOf({ botId, topicId }), store.topics.currentDmIfPresent(botId)?.id)
+  }
+  return {
+    'topics.list': ({ currentOnly, ...query }) => {
+      const current = store.topics.currentDmIfPresent(query.botId)
+      const topics = currentOnly ? (current ? [current] : []) : listTopics(store, query)
+      return topics.map((topic) => shown(topic, current?.id))
+    },
+    'topics.create': ({ botId }) => {
+      const { id } = store.database.transaction(() => {
+        const topic = store.topics.create({ botId })
+        return store.topics.switchTopic(botId, topic.id)
+      })
+      return changed(botId, id)
+    },
+    'topics.rename': ({ title, ...topic }) => {
+      store.topics.rename(topicOf(topic).id, title)
+      return changed(topic.botId, topic.topicId)
+    },
+    'topics.archive': (topic) => {
+      store.topics.archive(topicOf(topic).id)
+      return changed(topic.botId, topic.topicId)
+    },
+    'topics.restore': (topic) => {
+      store.topics.restore(topicOf(topic).id)
+      return changed(topic.botId, topic.topicId)
+    },
+    'topics.switch': ({ botId, topicId }) => {
+      store.topics.switchTopic(botId, topicId)
+      return changed(botId, topicId)
+    },
+    'topics.metadata': ({ botId, topicId }) => {
+      const topic = store.topics.get(topicId)
+      const active = topic?.kind === 'dm' && topic.botId === botId && !topic.archivedAt && !store.topics.isInternal(topicId)
+      return active ? shown(topic, store.topics.currentDmIfPresent(botId)?.id) : null
+    },
+  }
+})

@@ -1,0 +1,42 @@
+import type { CustomModel, CustomModelCapabilities } from '#contract/providers/customProvider.ts'
+import { loadKnownModels, type KnownModel } from '#platform/models/catalogue.ts'
+
+/** Cautious values for a model of which nothing is known. */
+export const UNKNOWN_MODEL: CustomModelCapabilities = {
+  contextWindow: 32_768,
+  maxTokens: 4096,
+  input: ['text'],
+  reasoning: false,
+  thinkingLevels: ['off'],
+}
+
+/** What a model can do, as far as its id tells: servers offer known models under ids that hardly differ. */
+export async function resolveCapabilities<Model extends Pick<CustomModel, 'id'>>(
+  models: readonly Model[],
+): Promise<(Model & { capabilities: CustomModelCapabilities })[]> {
+  const known = new Map<string, KnownModel>()
+  for (const list of (await loadKnownModels()).values()) {
+    // The vendor itself comes before those that resell its models.
+    for (const model of list) if (!known.has(plainId(model.id))) known.set(plainId(model.id), model)
+  }
+  return models.map((model) => {
+    const match = known.get(plainId(model.id))
+    return { ...model, capabilities: match ? capabilitiesOf(match) : UNKNOWN_MODEL }
+  })
+}
+
+export const thinkingLevelsOf = (reasoning: boolean): CustomModelCapabilities['thinkingLevels'] =>
+  reasoning ? ['off', 'low', 'medium', 'high'] : ['off']
+
+const capabilitiesOf = ({ provider, id, contextWindow, maxTokens, input, reasoning }: KnownModel): CustomModelCapabilities => ({
+  contextWindow,
+  maxTokens: maxTokens ?? UNKNOWN_MODEL.maxTokens,
+  input: [...input],
+  reasoning,
+  thinkingLevels: thinkingLevelsOf(reasoning),
+  inferredFrom: { provider, id },
+})
+
+/** Without the vendor in front, a tag or a date behind, and case. */
+const plainId = (id: string): string =>
+  id.toLowerCase().replace(/^.*\//, '').replace(/:.*$/, '').replace(/-(latest|\d{8}|\d{4}-\d{2}-\d{2})$/, '')

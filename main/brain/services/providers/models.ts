@@ -1,0 +1,102 @@
+import type { CustomModel } from '#contract/providers/customProvider.ts'
+import type { ModelHealthReason, ModelInfo } from '#contract/providers/model.ts'
+import type { ModelPreference } from '#contract/providers/modelReference.ts'
+import { loadKnownModels, type KnownModel } from '#platform/models/catalogue.ts'
+import { ModelFailure } from '#platform/models/failure.ts'
+import type { StoredProvider } from '#store/providers/modelProvidersRepo.ts'
+
+import { resolveCapabilities, thinkingLevelsOf, UNKNOWN_MODEL } from './capabilities.ts'
+import type { Providers } from './providers.ts'
+
+/** The models that Bots can use, and which of them have refused to answer lately. */
+export class Models {
+  readonly #providers: Providers
+  readonly #failures = new Map<string, ModelHealthReason>()
+
+  constructor(providers: Providers) {
+    this.#providers = providers
+    // What refused an old key may take the new one.
+    providers.onChange(() => this.#failures.clear())
+  }
+
+  /** All known models, or only those of providers that are set up. */
+  async list(availableOnly = false): Promise<ModelInfo[]> {
+    const known = await loadKnownModels()
+    const stored = new Map(this.#providers.stored().map((provider) => [provider.id, provider]))
+    const offered = [...new Set([...known.keys(), ...stored.keys()])].filter((id) => {
+      const provider = stored.get(id)
+      return !availableOnly || (provider !== undefined && this.#providers.isConfigured(provider))
+    })
+    return (await Promise.all(offered.map((id) => modelsOf(id, known.get(id) ?? [], stored.get(id))))).flat()
+  }
+
+  /** What is known of one model; nothing when its provider doesn't offer it. */
+  async find({ provider, id }: ModelPreference): Promise<ModelInfo | undefined> {
+    const stored = this.#providers.find(provider)
+    const entered = enteredModels(stored).find((model) => model.id === id)
+    if (entered) return (await complete(provider, [entered]))[0]
+    const known = stored?.kind === 'custom' ? undefined : (await loadKnownModels()).get(provider)?.find((model) => model.id === id)
+    return known && describe(known)
+  }
+
+  /** Why a model cannot answer now, or null. */
+  health(model: ModelPreference): ModelHealthReason | null {
+    const provider = this.#providers.find(model.provider)
+    if (!provider || !this.#providers.isConfigured(provider)) return 'no_model'
+    return this.#failures.get(keyOf(model)) ?? null
+  }
+
+  /** Takes note that a model answered, or of how it failed. */
+  report(model: ModelPreference, failure?: unknown): void {
+    const reason = failure instanceof ModelFailure ? healthOf(failure) : undefined
+    if (reason) this.#failures.set(keyOf(model), reason)
+    else if (failure === undefined) this.#failures.delete(keyOf(model))
+  }
+}
+
+const keyOf = ({ provider, id }: ModelPreference): string => JSON.stringify([provider, id])
+
+function healthOf({ reason, status }: ModelFailure): ModelHealthReason | undefined {
+  if (reason === 'auth_failed') return 'auth_failed'
+  return status === 404 ? 'model_not_found' : undefined
+}
+
+async function modelsOf(provider: string, known: readonly KnownModel[], stored: StoredProvider | undefined): Promise<ModelInfo[]> {
+  const entered = await complete(provider, enteredModels(stored))
+  if (stored?.kind === 'custom') return entered
+  const ids = new Set(known.map(({ id }) => id))
+  return [...known.map(describe), ...entered.filter(({ id }) => !ids.has(id)).map((model) => ({ ...model, addedByUser: true as const }))]
+}
+
+/** The models that the person named. */
+function enteredModels(stored: StoredProvider | undefined): readonly CustomModel[] {
+  if (!stored) return []
+  return stored.kind === 'custom' ? stored.config.models : stored.config.addedModels.map((id) => ({ id }))
+}
+
+/** Fills in what the person left out. The catalogue isn't loaded for models that lack nothing. */
+async function complete(provider: string, models: readonly CustomModel[]): Promise<ModelInfo[]> {
+  const isWhole = models.every(({ contextWindow, maxTokens, input, reasoning }) => contextWindow && maxTokens && input && reasoning !== undefined)
+  const resolved = isWhole ? models.map((model) => ({ ...model, capabilities: UNKNOWN_MODEL })) : await resolveCapabilities(models)
+  return resolved.map(({ id, name = id, capabilities: known, ...own }) => {
+    const reasoning = own.reasoning ?? known.reasoning
+    return {
+      provider,
+      id,
+      name,
+      contextWindow: own.contextWindow ?? known.contextWindow,
+      input: own.input ?? known.input,
+      reasoning,
+      maxTokens: own.maxTokens ?? known.maxTokens,
+      thinkingLevels: thinkingLevelsOf(reasoning),
+      cost: { input: null, output: null, cacheRead: null, cacheWrite: null },
+    }
+  })
+}
+
+const describe = ({ input, cost, ...model }: KnownModel): ModelInfo => ({
+  ...model,
+  input: [...input],
+  cost: { ...cost },
+  thinkingLevels: thinkingLevelsOf(model.reasoning),
+})

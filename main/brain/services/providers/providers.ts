@@ -1,0 +1,187 @@
+import type { CustomProvider, CustomProviderInfo } from '#contract/providers/customProvider.ts'
+import type { Provider } from '#contract/providers/provider.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { Emitter } from '#platform/base/event.ts'
+import type { ModelEndpoint } from '#platform/models/adapter.ts'
+import { knownProvider, type KnownProvider, type ModelApi } from '#platform/models/providers.ts'
+import { ModelProvidersRepo, type StoredBuiltinProvider, type StoredProvider } from '#store/providers/modelProvidersRepo.ts'
+
+import type { Brain } from '../../brain.ts'
+import { listProviderCatalog } from './catalogue.ts'
+import { Secrets } from './secrets.ts'
+
+/** How model providers are set up, and the way to those that are. */
+export class Providers {
+  readonly #brain: Brain
+  readonly #repo: ModelProvidersRepo
+  readonly #secrets: Secrets
+  readonly #changes = new Emitter<void>()
+  readonly onChange = this.#changes.event
+
+  constructor(brain: Brain) {
+    this.#brain = brain
+    this.#repo = new ModelProvidersRepo(brain.store.database)
+    this.#secrets = new Secrets(brain)
+  }
+
+  stored(): StoredProvider[] {
+    return this.#repo.list()
+  }
+
+  find(id: string): StoredProvider | undefined {
+    return this.#repo.get(id)
+  }
+
+  /** Whether the person has given all that this provider needs. */
+  isConfigured(provider: StoredProvider): boolean {
+    return provider.kind === 'custom' || provider.apiKey !== null
+  }
+
+  /** The protocol that a provider speaks. */
+  api(id: string): ModelApi | undefined {
+    const provider = this.#repo.get(id)
+    return provider?.kind === 'custom' ? provider.config.api : knownProvider(id)?.api
+  }
+
+  /** Where and how a provider is reached; nothing while it isn't set up. */
+  async endpoint(id: string): Promise<ModelEndpoint | undefined> {
+    const provider = this.#repo.get(id)
+    if (!provider || !this.isConfigured(provider)) return undefined
+    const apiKey = provider.apiKey ? await this.#secrets.decrypt(provider.apiKey) : undefined
+    if (provider.kind === 'builtin') {
+      const known = knownProvider(id)
+      return known && { api: known.api, baseUrl: known.baseUrl, apiKey }
+    }
+    const headers = provider.headers ? parseHeaders(await this.#secrets.decrypt(provider.headers)) : undefined
+    return { api: provider.config.api, baseUrl: provider.config.baseUrl, apiKey, headers }
+  }
+
+  async list(): Promise<Provider[]> {
+    const [catalogue, inEnvironment] = await Promise.all([listProviderCatalog(), this.#detectKeys()])
+    const stored = new Map(this.#repo.list().map((provider) => [provider.id, provider]))
+    const entries = catalogue.map((entry): Provider => {
+      const provider = stored.get(entry.id)
+      stored.delete(entry.id)
+      return {
+        ...entry,
+        configured: provider !== undefined && this.isConfigured(provider),
+        envDetected: entry.envVarName !== undefined && inEnvironment.has(entry.envVarName),
+        ...(provider?.kind === 'builtin' && {
+          modelCount: entry.modelCount + provider.config.addedModels.length,
+          ...(provider.config.keyHint && { keyHint: provider.config.keyHint }),
+        }),
+        ...(provider?.kind === 'custom' && customEntry(provider.config)),
+      }
+    })
+    for (const { id, kind, config } of stored.values()) {
+      if (kind !== 'custom') continue
+      entries.push({ id, group: 'local', auth: 'custom', configured: true, envDetected: false, available: true, ...customEntry(config) })
+    }
+    return entries
+  }
+
+  async setApiKey(id: string, apiKey: string): Promise<void> {
+    requireKnown(id)
+    const cipher = await this.#secrets.encrypt(apiKey)
+    // Only of a long key do the last letters tell nothing about the rest.
+    const keyHint = apiKey.length >= 16 ? apiKey.slice(-4) : undefined
+    const { addedModels } = this.#builtin(id).config
+    this.#save({ ...this.#builtin(id), apiKey: cipher, config: { addedModels, ...(keyHint && { keyHint }) } })
+  }
+
+  async importFromEnv(id: string): Promise<void> {
+    for (const name of requireKnown(id).keyNames) {
+      const key = await this.#brain.host.env.read(name)
+      if (key) return this.setApiKey(id, key.trim())
+    }
+    throw new RpcError(RpcErrorCodes.invalidParams, 'env_key_missing')
+  }
+
+  addModel(id: string, modelId: string): void {
+    requireKnown(id)
+    const { config, ...provider } = this.#builtin(id)
+    this.#save({ ...provider, config: { ...config, addedModels: [...new Set([...config.addedModels, modelId])] } })
+  }
+
+  removeModel(id: string, modelId: string): void {
+    const { config, ...provider } = this.#builtin(id)
+    this.#save({ ...provider, config: { ...config, addedModels: config.addedModels.filter((model) => model !== modelId) } })
+  }
+
+  /** Forgets the key of a built-in provider, or a custom provider as a whole. */
+  remove(id: string, auth: 'apiKey' | 'cloud' | undefined): void {
+    const provider = this.#repo.get(id)
+    if (!provider || auth === 'cloud' || (auth === 'apiKey') !== (provider.kind === 'builtin')) return
+    for (const cipher of [provider.apiKey, provider.headers]) if (cipher) this.#secrets.forget(cipher)
+    if (provider.kind === 'builtin' && provider.config.addedModels.length > 0) {
+      this.#save({ ...provider, apiKey: null, config: { addedModels: provider.config.addedModels } })
+      return
+    }
+    this.#repo.remove(id)
+    this.#changed()
+  }
+
+  customInfo(id: string): CustomProviderInfo {
+    const provider = this.#repo.get(id)
+    if (provider?.kind !== 'custom') throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_provider')
+    const headers = provider.headers && this.#secrets.known(provider.headers)
+    return {
+      ...provider.config,
+      id,
+      hasApiKey: provider.apiKey !== null,
+      ...(provider.headers && { hasHeaders: true }),
+      headerNames: headers ? Object.keys(parseHeaders(headers)) : [],
+    }
+  }
+
+  /** Creates or replaces a custom provider and gives its id. A key or headers that are left out stay as they were. */
+  async upsertCustom({ id = `custom-${crypto.randomUUID()}`, apiKey, headers, ...config }: CustomProvider): Promise<string> {
+    if (knownProvider(id)) throw new RpcError(RpcErrorCodes.invalidParams, 'provider_id_taken')
+    const newKey = apiKey === undefined ? undefined : await this.#secrets.encrypt(apiKey)
+    const newHeaders = headers && Object.keys(headers).length > 0 ? await this.#secrets.encrypt(JSON.stringify(headers)) : undefined
+    const old = this.#repo.get(id)
+    this.#save({
+      id,
+      kind: 'custom',
+      config,
+      apiKey: newKey ?? old?.apiKey ?? null,
+      headers: headers ? newHeaders ?? null : old?.headers ?? null,
+    })
+    return id
+  }
+
+  #builtin(id: string): StoredBuiltinProvider {
+    const provider = this.#repo.get(id)
+    return provider?.kind === 'builtin' ? provider : { id, kind: 'builtin', config: { addedModels: [] }, apiKey: null, headers: null }
+  }
+
+  #save(provider: StoredProvider): void {
+    this.#repo.save(provider)
+    this.#changed()
+  }
+
+  #changed(): void {
+    this.#changes.fire()
+    this.#brain.emit('providers.changed', {})
+  }
+
+  /** An owner that can't tell has nothing to offer, which is no reason to show no providers. */
+  async #detectKeys(): Promise<ReadonlySet<string>> {
+    return new Set(await this.#brain.host.env.detect().catch(() => []))
+  }
+}
+
+const customEntry = ({ name, baseUrl, models }: { name: string; baseUrl: string; models: readonly unknown[] }) =>
+  ({ name, baseUrl, modelCount: models.length })
+
+/** These were once signed in with a subscription, which their vendors no longer allow. */
+const retired = new Set(['openai-codex', 'github-copilot'])
+
+function requireKnown(id: string): KnownProvider {
+  const known = knownProvider(id)
+  if (known) return known
+  throw new RpcError(RpcErrorCodes.invalidParams, retired.has(id) ? 'subscription_unsupported' : 'unknown_provider')
+}
+
+/** Only `upsertCustom` writes them. */
+const parseHeaders = (text: string): Record<string, string> => JSON.parse(text) as Record<string, string>
