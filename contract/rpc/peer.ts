@@ -1,26 +1,18 @@
-import type * as z from 'zod'
-
 import { Calls, disposed, type CallOptions } from './calls.ts'
 import { RpcError, RpcErrorCodes } from './errors.ts'
 import { EventBuffer } from './eventBuffer.ts'
 import { eventParamsSchema, requestIdSchema, requestSchema, type RequestId } from './frames.ts'
 import type { RpcPort } from './port.ts'
-import { Requests, type Handler, type ServingFailure } from './requests.ts'
+import { Requests, type Handler, type ServingOptions } from './requests.ts'
 import { check, isNameOf, type EventTable, type MethodTable, type Name } from './tables.ts'
 import type { ParamsInput, Payload, PayloadInput, Result } from './tables.ts'
 
-export interface PeerOptions<Methods extends MethodTable, Events extends EventTable> {
-  /** What this peer may call and what it may serve: both ends hold one table. */
-  methods: Methods
+export interface PeerOptions<Methods extends MethodTable, Events extends EventTable> extends ServingOptions<Methods> {
   events: Events
   /** For calls whose method and caller name no time-out. */
   timeoutMs?: number
-  /** Lets errors carry data, which is sent and kept only when it passes. */
-  errorDataSchema?: z.ZodType
   /** The history behind "events.resume"; peers that share one number their events in one series. */
   eventBuffer?: EventBuffer<Events>
-  /** Told of served requests that fail, with what a schema refused; none of it reaches the far side. */
-  onError?: (failure: ServingFailure) => void
 }
 
 /** The methods that can be called with nothing but their name. */
@@ -54,16 +46,13 @@ export function createPeer<Methods extends MethodTable, Events extends EventTabl
   port: RpcPort,
   options: PeerOptions<Methods, Events>,
 ): Peer<Methods, Events> {
-  const { methods, events, errorDataSchema } = options
-  const buffer = options.eventBuffer ?? new EventBuffer(events)
-  const calls = new Calls(port, methods, options.timeoutMs ?? DEFAULT_TIMEOUT_MS, errorDataSchema)
-  const requests = new Requests(port, methods, errorDataSchema, options.onError, buffer)
+  const { methods, events, timeoutMs = DEFAULT_TIMEOUT_MS, errorDataSchema, eventBuffer = new EventBuffer(events) } = options
+  const calls = new Calls(port, methods, timeoutMs, errorDataSchema)
+  const requests = new Requests(port, options, eventBuffer)
   const listeners: { [Event in Name<Events>]?: Set<EventListener<Events, Event>> } = {}
   let closed = false
 
-  const refuse = (id: RequestId) => {
-    port.post({ jsonrpc: '2.0', id, error: { code: RpcErrorCodes.invalidRequest, message: 'Invalid request' } })
-  }
+  const refuse = (id: RequestId) => requests.fail(id, new RpcError(RpcErrorCodes.invalidRequest, 'Invalid request'))
 
   const receive = (message: unknown) => {
     if (closed) return
@@ -126,7 +115,7 @@ export function createPeer<Methods extends MethodTable, Events extends EventTabl
     },
     emit(event, payload) {
       if (closed) throw disposed()
-      port.post(buffer.append(event, payload))
+      port.post(eventBuffer.append(event, payload))
     },
     on(event, listener) {
       if (closed) return () => {}

@@ -23,6 +23,15 @@ export interface ServingFailure {
   issues?: ValidationIssue[]
 }
 
+export interface ServingOptions<Methods extends MethodTable> {
+  /** What this peer may call and what it may serve: both ends hold one table. */
+  methods: Methods
+  /** Lets errors carry data, which is sent and kept only when it passes. */
+  errorDataSchema?: z.ZodType
+  /** Told of served requests that fail, with what a schema refused; none of it reaches the far side. */
+  onError?: (failure: ServingFailure) => void
+}
+
 /** Answered by every peer itself, from the events that it emitted. */
 const RESUME = 'events.resume'
 
@@ -32,26 +41,16 @@ type Prepare = (params: unknown) => (context: HandlerContext) => unknown
 /** The requests that one peer serves. What needs no waiting is answered before the next message is taken. */
 export class Requests<Methods extends MethodTable> {
   readonly #port: RpcPort
-  readonly #methods: Methods
-  readonly #errorDataSchema: z.ZodType | undefined
-  readonly #onError: ((failure: ServingFailure) => void) | undefined
+  readonly #options: ServingOptions<Methods>
   readonly #handlers = new Map<string, Prepare>()
   readonly #running = new Set<AbortController>()
   /** Those of the running requests that have a text id, which alone the far side can cancel. */
   readonly #active = new Map<string, AbortController>()
   #closed = false
 
-  constructor(
-    port: RpcPort,
-    methods: Methods,
-    errorDataSchema: z.ZodType | undefined,
-    onError: ((failure: ServingFailure) => void) | undefined,
-    history: { resume(afterSeq: number): unknown },
-  ) {
+  constructor(port: RpcPort, options: ServingOptions<Methods>, history: { resume(afterSeq: number): unknown }) {
     this.#port = port
-    this.#methods = methods
-    this.#errorDataSchema = errorDataSchema
-    this.#onError = onError
+    this.#options = options
     this.#handlers.set(RESUME, (value) => {
       const { afterSeq } = acceptParams(resumeParamsSchema, value)
       return () => history.resume(afterSeq)
@@ -60,7 +59,8 @@ export class Requests<Methods extends MethodTable> {
 
   handle<Method extends Name<Methods>>(method: Method, handler: Handler<Methods, Method>): void {
     if (method === RESUME) throw new Error('events.resume is managed by the peer')
-    const schema: Methods[Method]['params'] | undefined = isNameOf(this.#methods, method) ? this.#methods[method]?.params : undefined
+    const { methods } = this.#options
+    const schema: Methods[Method]['params'] | undefined = isNameOf(methods, method) ? methods[method]?.params : undefined
     if (!schema) throw methodNotFound()
     this.#handlers.set(method, (value) => {
       const params = acceptParams(schema, value)
@@ -69,11 +69,24 @@ export class Requests<Methods extends MethodTable> {
   }
 
   serve(request: RpcRequest): void {
-    const entry = isNameOf(this.#methods, request.method) ? this.#methods[request.method] : undefined
-    if (!entry) this.#fail(request.id, methodNotFound())
+    const { methods } = this.#options
+    const entry = isNameOf(methods, request.method) ? methods[request.method] : undefined
+    if (!entry) this.fail(request.id, methodNotFound())
     else if (typeof request.id === 'string' && this.#active.has(request.id)) {
-      this.#fail(request.id, new RpcError(RpcErrorCodes.busy, 'Request already active'))
+      this.fail(request.id, new RpcError(RpcErrorCodes.busy, 'Request already active'))
     } else void this.#run(request, entry)
+  }
+
+  /** Answers with an error; an error of another kind than `RpcError` stays on this side. */
+  fail(id: RequestId | undefined, error: unknown): void {
+    if (id === undefined || this.#closed) return
+    const { code, message, data } = error instanceof RpcError ? error : new RpcError(RpcErrorCodes.internal, 'Internal error')
+    const detail = data === undefined ? undefined : this.#options.errorDataSchema?.safeParse(data).data
+    try {
+      this.#port.post({ jsonrpc: '2.0', id, error: { code, message, ...(detail !== undefined && { data: detail }) } })
+    } catch {
+      // The asker's own deadline ends a call that no answer can reach.
+    }
   }
 
   cancel(id: string): void {
@@ -113,27 +126,16 @@ export class Requests<Methods extends MethodTable> {
       if (id !== undefined) this.#port.post({ jsonrpc: '2.0', id, result })
     } catch (error) {
       if (!signal.aborted) this.#report({ method, stage, ...(error instanceof Refusal && { issues: error.issues }) })
-      this.#fail(id, signal.aborted ? signal.reason : error)
+      this.fail(id, signal.aborted ? signal.reason : error)
     } finally {
       this.#running.delete(controller)
       if (typeof id === 'string') this.#active.delete(id)
     }
   }
 
-  #fail(id: RequestId | undefined, error: unknown): void {
-    if (id === undefined || this.#closed) return
-    const { code, message, data } = error instanceof RpcError ? error : new RpcError(RpcErrorCodes.internal, 'Internal error')
-    const detail = data === undefined ? undefined : this.#errorDataSchema?.safeParse(data).data
-    try {
-      this.#port.post({ jsonrpc: '2.0', id, error: { code, message, ...(detail !== undefined && { data: detail }) } })
-    } catch {
-      // The asker's own deadline ends a call that no answer can reach.
-    }
-  }
-
   #report(failure: ServingFailure): void {
     try {
-      this.#onError?.(failure)
+      this.#options.onError?.(failure)
     } catch {
       // Diagnostics must not change what the far side gets.
     }
