@@ -1,19 +1,49 @@
-import type { Shell, ShellWindow } from './api.ts'
+import { join } from 'node:path'
+
+import { Emitter } from '../base/event.ts'
+import type { Shell } from './api.ts'
 import { App, type AppOptions } from './app/app.ts'
 import { forkChild } from './child/fork.ts'
+import { Chromium } from './chromium/chromium.ts'
 import { createPower } from './desktop/power.ts'
 import { createTray } from './desktop/tray.ts'
 import { createChannel } from './ports/port.ts'
-import { Emitter } from '../base/event.ts'
+import { Window, type WindowHost } from './window/window.ts'
 
 export interface ShellOptions extends AppOptions {
   /** Windows are drawn but not shown. Without a display they always are. */
   headless?: boolean
 }
 
-/** Starts nothing by itself: Chromium comes with the first window. */
-export function createShell(options: ShellOptions): Shell {
-  const app = new App(options, { close: () => true, dispose: () => Promise.resolve() })
+export interface RunningShell extends Shell {
+  /** Closes every window unasked and ends what stands behind them, for those who go on without the shell. */
+  dispose(): Promise<void>
+}
+
+/** Starts nothing by itself: Chromium comes with the first window and goes with the last. */
+export function createShell(options: ShellOptions): RunningShell {
+  const windows = new Set<Window>()
+  const headless = options.headless ?? lacksDisplay(process.env)
+  const origin = `https://${options.name.toLowerCase().replaceAll(/[^a-z0-9]+/g, '-')}.app`
+  const chromium = new Chromium(() => ({ profile: join(app.dataFolder, 'chromium'), headless, origin }))
+  const app = new App(options, {
+    close() {
+      for (const window of windows) window.close()
+      return windows.size === 0
+    },
+    dispose: () => chromium.close(),
+  })
+  const host: WindowHost = {
+    chromium,
+    headless,
+    origin,
+    onDestroyed(window) {
+      windows.delete(window)
+      if (windows.size > 0) return
+      void chromium.close()
+      app.windowsClosed()
+    },
+  }
   return {
     app,
     theme: { dark: false, source: 'system', onChange: new Emitter<void>().event },
@@ -42,8 +72,14 @@ export function createShell(options: ShellOptions): Shell {
         throw new Error('unsupported')
       },
     },
-    createWindow(): ShellWindow {
-      throw new Error('unsupported')
+    createWindow(windowOptions) {
+      const window = new Window(windowOptions, host)
+      windows.add(window)
+      return window
+    },
+    async dispose() {
+      for (const window of windows) window.destroy()
+      await chromium.close()
     },
     createTray,
     setMenu() {},
@@ -51,3 +87,6 @@ export function createShell(options: ShellOptions): Shell {
     fork: forkChild,
   }
 }
+
+const lacksDisplay = (env: NodeJS.ProcessEnv): boolean =>
+  process.platform === 'linux' && !env['DISPLAY'] && !env['WAYLAND_DISPLAY']

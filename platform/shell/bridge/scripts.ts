@@ -1,0 +1,45 @@
+import { randomUUID } from 'node:crypto'
+
+import type { BridgeScripts } from '../api.ts'
+import { openBorder } from './border.ts'
+import { PIECE_LENGTH } from './messages.ts'
+import { pack, unpack } from './pack.ts'
+import { defineGlobal } from './page.ts'
+import { createBridge, type PrivilegedOptions } from './privileged.ts'
+import type { ShellBridge } from './types.ts'
+
+/** The isolated world in which the privileged halves run, and the names in it that the process uses. */
+export const PRIVILEGED_WORLD = 'shell'
+export const BINDING = 'shellDeliver'
+export const INBOX = 'shellInbox'
+
+const displayVariables = ['DISPLAY', 'WAYLAND_DISPLAY', 'XDG_SESSION_TYPE']
+
+/** The two scripts that run before a document's own. Sub-frames get none of it. */
+export function bridgeSources({ page, privileged, argv }: BridgeScripts, env: NodeJS.ProcessEnv): { page: string; privileged: string } {
+  const [pageEvents, privilegedEvents] = [randomUUID(), randomUUID()]
+  const options: PrivilegedOptions = {
+    argv,
+    platform: platform(),
+    env: Object.fromEntries(displayVariables.flatMap((name) => (env[name] ? [[name, env[name]]] : []))),
+    here: privilegedEvents,
+    there: pageEvents,
+    pieceLength: PIECE_LENGTH,
+  }
+  const border = String(openBorder)
+  return {
+    page: mainFrameOnly(`(${border})({ here: '${pageEvents}', there: '${privilegedEvents}', offer: ${String(defineGlobal)} })`, page),
+    privileged: mainFrameOnly(
+      `const { bridge, inbox } = (${String(createBridge)})(${JSON.stringify(options)}, {
+        openBorder: ${border}, pack: ${String(pack)}, unpack: ${String(unpack)}, deliver: ${BINDING} })
+      Object.assign(globalThis, { shellBridge: bridge, ${INBOX}: inbox })`,
+      privileged,
+    ),
+  }
+}
+
+const mainFrameOnly = (runtime: string, script: string): string => `if (window === window.top) {\n{ ${runtime} }\n${script}\n}`
+
+function platform(): ShellBridge['platform'] {
+  return process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux'
+}

@@ -1,0 +1,169 @@
+import { spawn } from 'node:child_process'
+
+import type { Protocol } from 'devtools-protocol'
+
+import { sleep } from '../../base/wait.ts'
+import type { DevTools, Session } from './devTools.ts'
+import { findChromium } from './find.ts'
+import { launchChromium, type RunningChromium } from './launch.ts'
+import { servePage } from './servePage.ts'
+
+export interface RunOptions {
+  profile: string
+  headless: boolean
+  /** The made-up address of the application's pages. It is stable, so that their local storage is. */
+  origin: string
+}
+
+export interface PageOptions {
+  width: number
+  height: number
+  x?: number
+  y?: number
+  /** Shown until the page has its own. */
+  title: string
+  backgroundColor: string
+  /** The folder behind the application's address. */
+  pages: string
+}
+
+/** A page in a window of its own. */
+export interface PageTarget {
+  id: string
+  session: Session
+  browser: Session
+  /** The only document that the page may load. */
+  address: string | undefined
+  /** Called when the page, or the whole of Chromium, has gone unasked. */
+  onGone: (reason: 'closed' | 'crashed') => void
+}
+
+const CLOSE_MS = 5_000
+
+/** One life of a Chromium: its pages, and what they load. */
+export class ChromiumRun {
+  readonly firstPage: Promise<PageTarget>
+  readonly ended: Promise<void>
+  readonly #options: RunOptions
+  readonly #executable: string
+  readonly #devTools: DevTools
+  readonly #kill: () => void
+  readonly #pages = new Map<string, PageTarget>()
+  readonly #expected: PromiseWithResolvers<PageTarget>[] = []
+  /** All windows of an application show pages of one folder. */
+  readonly #folder: string
+
+  static async start(options: RunOptions, first: PageOptions): Promise<ChromiumRun> {
+    const executable = findChromium()
+    if (!executable) throw new Error('Chromium is not installed')
+    const running = await launchChromium({
+      executable,
+      profile: options.profile,
+      headless: options.headless,
+      page: placeholder(first),
+      openPort: process.env['VESKBOT_DEVTOOLS'] === '1',
+      switches: placement(first),
+    })
+    return new ChromiumRun(options, executable, running, first.pages)
+  }
+
+  private constructor(options: RunOptions, executable: string, running: RunningChromium, folder: string) {
+    this.#options = options
+    this.#executable = executable
+    this.#devTools = running.devTools
+    this.#kill = running.kill
+    this.#folder = folder
+    this.firstPage = this.#expect()
+    this.ended = running.ended
+    void running.ended.then(() => this.#gone())
+    this.#listen(running.devTools.browser)
+  }
+
+  async open(options: PageOptions): Promise<PageTarget> {
+    const page = this.#expect()
+    const url = placeholder(options)
+    if (this.#options.headless) {
+      const { width, height } = options
+      await this.#devTools.browser.send('Target.createTarget', { url, width, height, newWindow: true })
+    } else {
+      // A second Chromium on the same profile hands its window to the first: the only way to one without an address bar.
+      const switches = [`--user-data-dir=${this.#options.profile}`, `--app=${url}`, ...placement(options)]
+      const opener = spawn(this.#executable, process.getuid?.() === 0 ? [...switches, '--no-sandbox'] : switches, { stdio: 'ignore' })
+      opener.on('error', () => {})
+    }
+    return page
+  }
+
+  async close(): Promise<void> {
+    this.#devTools.browser.tell('Browser.close')
+    const inTime = new AbortController()
+    sleep(CLOSE_MS, inTime.signal).then(this.#kill, () => {})
+    await this.ended
+    inTime.abort()
+  }
+
+  #expect(): Promise<PageTarget> {
+    const page = Promise.withResolvers<PageTarget>()
+    this.#expected.push(page)
+    return page.promise
+  }
+
+  #listen(browser: Session): void {
+    browser.on('Target.attachedToTarget', (event) => this.#attached(browser, event))
+    browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+      const session = this.#devTools.session(sessionId)
+      this.#devTools.endSession(sessionId)
+      const page = [...this.#pages.values()].find((one) => one.session === session)
+      if (!page) return
+      this.#pages.delete(page.id)
+      page.onGone('closed')
+    })
+    browser.on('Fetch.requestPaused', (request) => void this.#answer(browser, request))
+    browser.tell('Fetch.enable', {
+      patterns: [{ urlPattern: `${this.#options.origin}/*` }, { urlPattern: '*', resourceType: 'Document' }],
+    })
+    browser.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      // Stopped before its first request, an unwanted window can be closed unseen.
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+  }
+
+  #attached(browser: Session, { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
+    const { targetId: id, openerId, url } = targetInfo
+    const expected = openerId || url.startsWith('chrome:') ? undefined : this.#expected.shift()
+    if (!expected) {
+      browser.tell('Target.closeTarget', { targetId: id })
+      return
+    }
+    const page: PageTarget = { id, session: this.#devTools.session(sessionId), browser, address: undefined, onGone() {} }
+    this.#pages.set(id, page)
+    expected.resolve(page)
+  }
+
+  async #answer(browser: Session, { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const page = this.#pages.get(frameId)
+    const leaves = resourceType === 'Document' && page !== undefined && page.address !== request.url
+    if (leaves || !request.url.startsWith(`${this.#options.origin}/`)) {
+      browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return
+    }
+    browser.tell('Fetch.fulfillRequest', { requestId, ...(await servePage(this.#folder, request.url)) })
+  }
+
+  #gone(): void {
+    const pages = [...this.#pages.values()]
+    this.#pages.clear()
+    for (const page of pages) page.onGone('crashed')
+    for (const page of this.#expected.splice(0)) page.reject(new Error('Chromium has ended'))
+  }
+}
+
+const placement = ({ width, height, x, y }: PageOptions): string[] =>
+  [`--window-size=${width},${height}`, ...(x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`])]
+
+/** An empty page in the window's own colour, so that nothing flashes before the first frame. */
+const placeholder = ({ title, backgroundColor }: PageOptions): string =>
+  `data:text/html,${encodeURIComponent(`<title>${title}</title><body style="background:${backgroundColor}">`)}`
