@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+
+import { RestartPolicy } from './restartPolicy.ts'
+import { createStartupWatchdog } from './startupWatchdog.ts'
+
+test.each([
+  { exits: [0, 20_000, 40_000], last: 'restart' },
+  { exits: [0, 10_000, 30_000], last: 'failed' },
+  { exits: [0, 10_000, 30_000, 900_000], last: 'failed' },
+])('after ends at $exits ms the brain is "$last"', ({ exits, last }) => {
+  const policy = new RestartPolicy()
+  expect(exits.map((at) => policy.recordExit(at)).at(-1)).toBe(last)
+})
+
+describe('the watch over a start', () => {
+  beforeEach(() => vi.useFakeTimers())
+  afterEach(() => vi.useRealTimers())
+
+  test('ends one that stands still, but not while the owner works for it', () => {
+    const onTimeout = vi.fn()
+    const watchdog = createStartupWatchdog(15_000, onTimeout)
+    vi.advanceTimersByTime(14_000)
+    watchdog.progress('database')
+    vi.advanceTimersByTime(14_000)
+    watchdog.setBusy(true)
+    vi.advanceTimersByTime(60_000)
+    watchdog.setBusy(false)
+    vi.advanceTimersByTime(14_999)
+    expect(onTimeout).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(1)
+    expect(onTimeout).toHaveBeenCalledExactlyOnceWith({ afterPhase: 'database', idleMs: 15_000 })
+    watchdog.setBusy(false)
+    watchdog.progress('late')
+    expect(vi.getTimerCount()).toBe(0)
+  })
+
+  test('gives one that computes twenty periods more', () => {
+    const onTimeout = vi.fn()
+    const extended = vi.fn()
+    let seconds = 0
+    createStartupWatchdog(15_000, onTimeout, { cpuSeconds: () => seconds += 1, minCpuSeconds: 1, maxExtensions: 20, extended })
+    vi.advanceTimersByTime(20 * 15_000)
+    expect(extended).toHaveBeenCalledTimes(20)
+    expect(extended).toHaveBeenLastCalledWith({ afterPhase: 'spawn', idleMs: 300_000, cpuSeconds: 1, extension: 20 })
+    expect(onTimeout).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(15_000)
+    expect(onTimeout).toHaveBeenCalledOnce()
+  })
+})
