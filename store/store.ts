@@ -7,6 +7,7 @@ import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
 import { MessagesRepo } from './messages/messagesRepo.ts'
+import { TaskResultsRepo } from './messages/taskResultsRepo.ts'
 import { ToolCallsRepo } from './messages/toolCallsRepo.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
@@ -36,6 +37,7 @@ export class Store {
   readonly sidebar = new SidebarRepo(this)
   readonly messages = new MessagesRepo(this)
   readonly attachments = new AttachmentsRepo(this)
+  readonly taskResults = new TaskResultsRepo(this)
   readonly toolCalls = new ToolCallsRepo(this)
   readonly runs = new RunsRepo(this)
   readonly runEvents = new RunEventsRepo(this)

@@ -105,15 +105,13 @@ export class AttachmentsRepo {
 
   /** Shows one reply's attachments on another of the same Bot in the same group. */
   link(sourceId: string, targetId: string): void {
-    const [source, target] = [this.#topicOf(sourceId), this.#topicOf(targetId)]
-    const valid =
-      source?.role === 'assistant' &&
-      target?.role === 'assistant' &&
-      source.groupId !== null &&
-      source.groupId === target.groupId &&
-      source.speakerId === target.speakerId
-    if (!valid) refuse('Invalid attachment link')
-    if (sourceId !== targetId) this.#link(sourceId, targetId)
+    if (!this.#canLink(sourceId, targetId)) refuse('Invalid attachment link')
+    if (!this.#link(sourceId, targetId)) refuse('Too many attachments')
+  }
+
+  /** The same where it is possible; false once the target has no room for them. */
+  tryLink(sourceId: string, targetId: string): boolean {
+    return !this.#canLink(sourceId, targetId) || this.#link(sourceId, targetId)
   }
 
   /** Shows the attachments of a message on the copy that retries it, in an ordinary topic of the same Bot. */
@@ -121,7 +119,7 @@ export class AttachmentsRepo {
     const [source, target] = [this.#topicOf(sourceId), this.#topicOf(targetId)]
     const ordinary = source?.ordinary && target?.ordinary
     if (!ordinary || source.botId !== target.botId || source.role !== target.role) refuse('Invalid retry attachment link')
-    this.#link(sourceId, targetId)
+    if (!this.#link(sourceId, targetId)) refuse('Too many attachments')
   }
 
   /**
@@ -154,14 +152,26 @@ export class AttachmentsRepo {
     return this.#store.database
   }
 
-  #link(sourceId: string, targetId: string): void {
+  #canLink(sourceId: string, targetId: string): boolean {
+    const [source, target] = [this.#topicOf(sourceId), this.#topicOf(targetId)]
+    return (
+      source?.role === 'assistant' &&
+      target?.role === 'assistant' &&
+      source.groupId !== null &&
+      source.groupId === target.groupId &&
+      source.speakerId === target.speakerId
+    )
+  }
+
+  #link(sourceId: string, targetId: string): boolean {
     const shown = this.forMessages([sourceId, targetId])
     const onTarget = new Set(shown.get(targetId)?.map(({ id }) => id))
     const added = (shown.get(sourceId) ?? []).filter(({ id }) => !onTarget.has(id))
-    if (onTarget.size + added.length > MAX_GENERATED_IMAGES) refuse('Too many attachments')
+    if (onTarget.size + added.length > MAX_GENERATED_IMAGES) return false
     for (const { id } of added) {
       this.#database.run('INSERT INTO message_attachment_links VALUES (?, ?) ON CONFLICT DO NOTHING', targetId, id)
     }
+    return true
   }
 
   #topicOf(messageId: string) {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { type Message, MessageSchema } from '#contract/chat/message.ts'
+import { attachmentContinuationOf } from '#contract/chat/usage.ts'
 
 import type { SqlValue } from '../base/database.ts'
 import { refuse } from '../base/errors.ts'
@@ -8,7 +9,6 @@ import { visibleImport } from '../base/importVisibility.ts'
 import { defaultPageLimit } from '../base/page.ts'
 import { defined, insertRow, json, now, type Row, updateRow } from '../base/rows.ts'
 import type { Store } from '../store.ts'
-import { isDeliveryPage } from './deliveryPage.ts'
 import { messageColumns, parseMessage } from './messageRow.ts'
 
 const maxPage = 200
@@ -86,7 +86,8 @@ export class MessagesRepo {
     })
     if (taskResult) insertRow(this.#database, 'group_task_results', { taskId: taskResult.taskId, messageId: message.id })
     this.#touchTopic(topic, message)
-    const continues = isDeliveryPage(message)
+    // A page of further attachments is neither news nor the end of a reply.
+    const continues = attachmentContinuationOf(message) !== undefined
     if (!topic.internal && !continues) {
       const key = topic.kind === 'dm' ? `dm:${topic.botId}` : `group:${topic.groupId}`
       this.#store.sidebar.activity(key, markUnread ?? message.role !== 'user')

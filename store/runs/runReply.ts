@@ -1,10 +1,9 @@
 import type { Message } from '#contract/chat/message.ts'
+import { attachmentContinuationOf } from '#contract/chat/usage.ts'
 
-import { now } from '../base/rows.ts'
+import { now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
-import { isDeliveryPage } from '../messages/deliveryPage.ts'
 import { messageColumns, parseMessage } from '../messages/messageRow.ts'
-import type { Row } from '../base/rows.ts'
 
 /** How a reply ends with its run. */
 export function messageStatus(runStatus: string): 'done' | 'aborted' | 'error' {
@@ -59,5 +58,5 @@ export function finalMessage({ database }: Store, runId: string, replyId: string
     runId,
     replyId,
   )
-  return rows.map(parseMessage).find((message) => !isDeliveryPage(message))
+  return rows.map(parseMessage).find((message) => attachmentContinuationOf(message) === undefined)
 }
