@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
 import react from '@vitejs/plugin-react'
-import { build, type InlineConfig } from 'vite'
+import { build, type InlineConfig, type Plugin } from 'vite'
 
 import { generate } from './generate.ts'
 import { root } from './run.ts'
@@ -40,11 +40,17 @@ export async function buildIfStale(): Promise<void> {
 
 const common = { root, configFile: false, logLevel: 'warn' } as const satisfies InlineConfig
 
+/** The first frame waits for the small start-up script, which knows the theme. */
+const firstFrame: Plugin = {
+  name: 'first-frame',
+  transformIndexHtml: { order: 'post', handler: (html) => html.replace('<script type="module"', '$& blocking="render"') },
+}
+
 const pages: InlineConfig = {
   ...common,
   root: join(root, 'renderer'),
   base: './',
-  plugins: [react()],
+  plugins: [react(), firstFrame],
   build: { outDir: join(fresh, 'renderer'), emptyOutDir: true, target: 'esnext', modulePreload: { polyfill: false } },
 }
 

@@ -1,0 +1,67 @@
+import { type KeyboardEvent, useState } from 'react'
+
+import { IconButton } from '../kit/Button.tsx'
+import { Icon } from '../kit/Icon.tsx'
+import { callErrorText } from '../shell/failureText.ts'
+import { useT } from '../shell/settings.ts'
+import styles from './Composer.module.css'
+
+export interface ComposerProps {
+  name: string
+  running: boolean
+  onSend: (text: string) => Promise<void>
+  onStop: () => Promise<void>
+}
+
+export function Composer({ name, running, onSend, onStop }: ComposerProps) {
+  const t = useT()
+  const [text, setText] = useState('')
+  const [error, setError] = useState<string>()
+  const isEmpty = text.trim() === ''
+
+  const send = async (): Promise<void> => {
+    if (isEmpty) return
+    setText('')
+    setError(undefined)
+    try {
+      await onSend(text)
+    } catch (failure) {
+      // What came meanwhile stays, after the message that has to be sent again.
+      setText((current) => (current === '' ? text : `${text}\n${current}`))
+      setError(callErrorText(failure, t))
+    }
+  }
+  const pressKey = (event: KeyboardEvent): void => {
+    // While characters are composed, Enter takes the suggested ones.
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void send()
+  }
+
+  return (
+    <footer className={styles['footer']}>
+      <div className={styles['box']}>
+        <textarea
+          className={styles['input']}
+          rows={1}
+          autoFocus
+          aria-label={t('chat.placeholder', { name })}
+          placeholder={t('chat.placeholder', { name })}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={pressKey}
+        />
+        {running && isEmpty ? (
+          <IconButton variant="circle" label={t('chat.stop')} onClick={() => void onStop().catch(() => {})}>
+            <Icon name="stop" fill="currentColor" />
+          </IconButton>
+        ) : (
+          <IconButton variant="circle" label={t('chat.send')} disabled={isEmpty} onClick={() => void send()}>
+            <Icon name="send" strokeWidth={2.2} />
+          </IconButton>
+        )}
+      </div>
+      {error ? <p role="alert" className={styles['error']}>{error}</p> : <p className={styles['hint']}>{t('chat.inputHint')}</p>}
+    </footer>
+  )
+}

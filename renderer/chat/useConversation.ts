@@ -1,0 +1,86 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+
+import { requirePeer, useRpc, useRpcEvent } from '../shell/rpc.ts'
+import { Conversation, type ConversationState } from './conversation.ts'
+
+export interface ConversationActions {
+  /** Fails when the message did not arrive; it is then shown no more. */
+  send: (text: string) => Promise<void>
+  stop: () => Promise<void>
+}
+
+interface Route {
+  botId?: string | undefined
+  conversationId?: string | undefined
+  groupId?: string | undefined
+  threadId?: string | undefined
+}
+
+const HISTORY_LENGTH = 200
+
+/** The Bot's current conversation, kept up to date with whatever happens in it. */
+export function useConversation(botId: string): ConversationState & ConversationActions & { failed: boolean } {
+  const { peer } = useRpc()
+  const [conversation] = useState(() => new Conversation())
+  const [topicId, setTopicId] = useState<string>()
+  const [failed, setFailed] = useState(false)
+  const state = useSyncExternalStore(conversation.subscribe, conversation.read)
+
+  useEffect(() => {
+    if (!peer) return
+    let current = true
+    peer.call('chat.history', { botId, limit: HISTORY_LENGTH }).then(
+      (messages) => {
+        if (!current) return
+        conversation.load(messages)
+        setTopicId(messages.at(-1)?.conversationId)
+        setFailed(false)
+      },
+      () => {
+        if (current) setFailed(true)
+      },
+    )
+    return () => {
+      current = false
+    }
+  }, [peer, botId, conversation])
+
+  const isHere = (route: Route): boolean =>
+    route.botId === botId && !route.groupId && !route.threadId && (topicId === undefined || route.conversationId === topicId)
+
+  useRpcEvent('chat.message', (event) => {
+    if (isHere(event)) conversation.put(event.message)
+  })
+  useRpcEvent('chat.delta', (event) => {
+    if (isHere(event)) conversation.append(event.messageId, event.newReply ? `\n\n${event.text}` : event.text)
+  })
+  useRpcEvent('chat.done', (event) => {
+    if (isHere(event)) conversation.end(event.messageId, { status: event.stopReason === 'aborted' ? 'aborted' : 'done', errorCode: null })
+  })
+  useRpcEvent('chat.error', (event) => {
+    if (isHere(event)) conversation.end(event.messageId, { status: 'error', errorCode: event.code })
+  })
+  useRpcEvent('chat.status', (event) => {
+    if (isHere(event)) conversation.run(event.runId)
+  })
+
+  return {
+    ...state,
+    failed,
+    async send(text) {
+      const id = crypto.randomUUID()
+      conversation.send(id, text)
+      try {
+        const sent = await requirePeer(peer).call('chat.send', { botId, text, clientMessageId: id })
+        setTopicId(sent.conversationId)
+        conversation.sent(id)
+      } catch (error) {
+        conversation.notSent(id)
+        throw error
+      }
+    },
+    async stop() {
+      if (state.runId) await requirePeer(peer).call('chat.abort', { runId: state.runId })
+    },
+  }
+}

@@ -1,0 +1,78 @@
+import { type CSSProperties, useState } from 'react'
+
+import { type Bot, BOT_AVATAR_COLORS } from '#contract/bots/bot.ts'
+
+import styles from './Avatar.module.css'
+import { type AvatarEyes, avatarEyes, avatarPaths, type AvatarShape, avatarShapes, type AvatarState } from './avatarPaths.ts'
+import { classes } from './classes.ts'
+
+export type AvatarColor = (typeof BOT_AVATAR_COLORS)[number]
+
+interface FrameProps {
+  state?: AvatarState
+  size?: number
+  label?: string
+  className?: string
+}
+
+export interface AvatarProps extends FrameProps {
+  image?: string | null
+  shape?: AvatarShape
+  color?: AvatarColor
+  eyes?: AvatarEyes
+}
+
+export function Avatar({
+  image,
+  shape = 'blob',
+  color = 'violet',
+  eyes = 'marks',
+  state = 'idle',
+  size = 96,
+  label = 'Bot',
+  className,
+}: AvatarProps) {
+  const [failedImage, setFailedImage] = useState<string>()
+  const style: CSSProperties & { '--blink-delay': string } = {
+    width: size,
+    height: size,
+    // Bots of different shapes don't blink together.
+    '--blink-delay': `${(avatarShapes.indexOf(shape) * 0.7).toFixed(1)}s`,
+  }
+  const eyeColor = color === 'gray' ? 'var(--avatar-eye-gray)' : 'var(--avatar-eye)'
+  const { body, filled, stroked, strokeWidth } = avatarPaths(shape, eyes, state)
+  return (
+    <span data-state={state} style={style} className={classes(styles['avatar'], className)}>
+      {image && image !== failedImage ? (
+        <img src={image} width={size} height={size} alt={label} draggable={false} onError={() => setFailedImage(image)} />
+      ) : (
+        <svg viewBox="0 0 100 100" role="img" aria-label={label}>
+          <title>{label}</title>
+          <path d={body} fill={`var(--avatar-${color})`} stroke={`var(--avatar-${color})`} strokeWidth={6} strokeLinejoin="round" />
+          <g className={styles['eyes']}>
+            <path d={filled} fill={eyeColor} />
+            <path d={stroked} fill="none" stroke={eyeColor} strokeWidth={strokeWidth} strokeLinecap="round" strokeLinejoin="round" />
+          </g>
+        </svg>
+      )}
+    </span>
+  )
+}
+
+type StoredLook = Pick<Bot, 'avatarShape' | 'avatarColor' | 'avatarEyes'>
+
+/** A stored look with each unknown name replaced; `unknown` marks the place of a Bot that isn't known. */
+export function botAvatarLook(bot: StoredLook | undefined, unknown = false): Required<Pick<AvatarProps, 'shape' | 'color' | 'eyes'>> {
+  if (!bot && unknown) return { shape: 'circle', color: 'gray', eyes: 'sleepy' }
+  return {
+    shape: avatarShapes.find((shape) => shape === bot?.avatarShape) ?? 'blob',
+    color: BOT_AVATAR_COLORS.find((color) => color === bot?.avatarColor) ?? 'violet',
+    eyes: avatarEyes.find((eyes) => eyes === bot?.avatarEyes) ?? 'marks',
+  }
+}
+
+type PicturedBot = StoredLook & Pick<Bot, 'name' | 'avatarImage'>
+
+export function BotAvatar({ bot, unknown, label, ...frame }: FrameProps & { bot?: PicturedBot; unknown?: boolean }) {
+  return <Avatar {...frame} {...botAvatarLook(bot, unknown)} image={bot?.avatarImage ?? null} label={label ?? bot?.name ?? 'Vesk'} />
+}

@@ -1,0 +1,37 @@
+import './main.css'
+import './shell/bridges.ts'
+
+import { resolveLanguage } from '#contract/text/language.ts'
+
+import { readSystemDark, resolveTheme } from './kit/theme.ts'
+import { readAppearance } from './shell/appearance.ts'
+import { readStartupDisplay } from './shell/startupDisplay.ts'
+
+const DISPLAY_MS = 1500
+const PAINT_MS = 200
+
+const { language, theme } = readAppearance()
+document.documentElement.dataset['theme'] = resolveTheme(theme, readSystemDark())
+
+void start()
+
+/** Resolves when the frame of this moment is on the screen. A hidden page paints none. */
+function painted(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve))
+    setTimeout(resolve, document.hidden ? 0 : PAINT_MS)
+  })
+}
+
+async function start(): Promise<void> {
+  const startup = window.veskbotStartup
+  const { systemLocale, labels } = await readStartupDisplay(startup, navigator.language, DISPLAY_MS)
+  const status = document.querySelector('.startup [role=status]')
+  if (labels && status) status.textContent = labels[resolveLanguage(language, systemLocale)]['brain.starting']
+
+  // Loading the application would hold the frame up.
+  await painted()
+  // It calls handlers that the process may still be about to register.
+  const [{ mountApp }] = await Promise.all([import('./shell/App.tsx'), startup?.ready().catch(() => {})])
+  mountApp(systemLocale)
+}

@@ -1,0 +1,44 @@
+import type { FormEvent, ReactNode } from 'react'
+
+import { IconButton } from '../kit/Button.tsx'
+import { Icon } from '../kit/Icon.tsx'
+import { Logo } from '../kit/Logo.tsx'
+import { useT } from '../shell/settings.ts'
+import styles from './SetupStep.module.css'
+
+export interface SetupStepProps {
+  title: string
+  subtitle: string
+  onBack?: () => void
+  onSubmit?: () => Promise<void>
+  children: ReactNode
+}
+
+/** One question of the setup. They all begin at the same place, so that nothing jumps from one to the next. */
+export function SetupStep({ title, subtitle, onBack, onSubmit, children }: SetupStepProps) {
+  const t = useT()
+  const submit = (event: FormEvent): void => {
+    event.preventDefault()
+    void onSubmit?.()
+  }
+  return (
+    <main className={styles['page']}>
+      <form className={styles['column']} onSubmit={submit} noValidate>
+        <div className={styles['top']}>
+          {onBack ? (
+            <IconButton variant="ghost" label={t('common.back')} className={styles['back']} onClick={onBack}>
+              <Icon name="back" size={20} />
+            </IconButton>
+          ) : (
+            <Logo size={40} />
+          )}
+        </div>
+        <header className={styles['header']}>
+          <h1>{title}</h1>
+          <p>{subtitle}</p>
+        </header>
+        {children}
+      </form>
+    </main>
+  )
+}

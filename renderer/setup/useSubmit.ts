@@ -1,0 +1,25 @@
+import { useRef, useState } from 'react'
+
+import { callErrorText } from '../shell/failureText.ts'
+import { useT } from '../shell/settings.ts'
+
+/** Runs a form's action once at a time, and keeps what went wrong until the next try. */
+export function useSubmit(action: () => Promise<void>) {
+  const t = useT()
+  const running = useRef(false)
+  const [state, setState] = useState<{ busy: boolean; error?: string }>({ busy: false })
+  const submit = async (): Promise<void> => {
+    if (running.current) return
+    running.current = true
+    setState({ busy: true })
+    try {
+      await action()
+      setState({ busy: false })
+    } catch (error) {
+      setState({ busy: false, error: callErrorText(error, t) })
+    } finally {
+      running.current = false
+    }
+  }
+  return { ...state, submit }
+}

@@ -1,0 +1,16 @@
+import { Logo } from '../kit/Logo.tsx'
+import { useRpc } from './rpc.ts'
+import { useT } from './settings.ts'
+
+/** Looks as the start-up display does, so that nothing jumps when the application takes over. */
+export function BrainStatusScreen() {
+  const { state } = useRpc()
+  const t = useT()
+  return (
+    <main className="startup">
+      <Logo size={72} />
+      <h1>{t('app.name')}</h1>
+      <p role="status">{t(`brain.${state}`)}</p>
+    </main>
+  )
+}

@@ -1,0 +1,31 @@
+import { useEffect } from 'react'
+
+import { FIRST_SCREEN_CHANNEL } from '#contract/desktop/channels.ts'
+
+import { ChatScreen } from '../chat/ChatScreen.tsx'
+import { SetupFlow } from '../setup/SetupFlow.tsx'
+import { BrainStatusScreen } from './BrainStatusScreen.tsx'
+import styles from './Routes.module.css'
+import { useRpc } from './rpc.ts'
+import { useSettings } from './settings.ts'
+
+/** Decides what the window shows. */
+export function Routes() {
+  const { peer, state } = useRpc()
+  const { settings, update } = useSettings()
+  const ready = state === 'ready' && settings !== undefined
+
+  useEffect(() => {
+    if (!ready) return
+    const timer = setTimeout(() => window.postMessage(FIRST_SCREEN_CHANNEL, '*'))
+    return () => clearTimeout(timer)
+  }, [ready])
+
+  if (!settings || (state !== 'ready' && !settings.onboardingCompleted)) return <BrainStatusScreen />
+  return (
+    // While the brain is away the screen stays to be read, and takes no input that would be lost.
+    <div className={styles['live']} inert={state !== 'ready' || !peer}>
+      {settings.onboardingCompleted ? <ChatScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
+    </div>
+  )
+}
