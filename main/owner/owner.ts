@@ -52,6 +52,7 @@ export interface OwnerOptions {
 
 type StopReason = 'app_quit' | 'gui_exit' | 'startup_no_client' | 'stop_service' | 'startup_failed'
 
+const ORDINARY_ENDS: ReadonlySet<string> = new Set(['peer_closed', 'server_close'])
 const GUI_GRACE_MS = 180_000
 const GRACE_MS = 30_000
 
@@ -130,7 +131,7 @@ class BackgroundOwner implements ControlledOwner {
       control: (client, control) => answerControl(this, client, control),
       disconnected: (id, pid) => this.#onDisconnected(id, pid),
       failed: () => logger.error('Background client drain failed'),
-      log: (reason) => logger.warn(`Background socket dropped: ${reason}`),
+      log: (reason) => logger[ORDINARY_ENDS.has(reason) ? 'info' : 'warn'](`Background socket dropped: ${reason}`),
       requestTimedOut: (method) => logger.warn({ module: 'background', event: 'request_timeout', method }),
     })
     this.#routines = new RoutineHost({

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 
 import { type BackgroundDescriptor, BackgroundDescriptorSchema } from '#contract/wire/descriptor.ts'
 
-import { recordedProcessAlive } from './processes.ts'
-import { hasExactMode, isOwn, requireUnix, runtimeFolder, sameFile, socketPath } from './runtimeFolder.ts'
+import { errorCode, recordedProcessAlive } from './processes.ts'
+import { hasExactMode, isOwn, requireUnix, runtimeFolder, socketPath } from './runtimeFolder.ts'
 
 export const DESCRIPTOR_NAME = 'owner.json'
 export const MAX_DESCRIPTOR_BYTES = 4096
@@ -20,13 +20,11 @@ export async function readDescriptor(dataDir: string, signal?: AbortSignal): Pro
   const folder = await runtimeFolder(dataDir)
   const folderStatus = await lstat(folder)
   if (!folderStatus.isDirectory() || !isOwn(folderStatus) || !hasExactMode(folderStatus, 0o700)) refuse()
-  const path = join(folder, DESCRIPTOR_NAME)
-  const status = await lstat(path)
-  if (!status.isFile()) refuse()
-  const file = await open(path, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
+  const file = await openItself(join(folder, DESCRIPTOR_NAME))
   try {
-    const opened = await file.stat()
-    if (!opened.isFile() || !sameFile(status, opened) || !isOwn(opened) || !hasExactMode(opened, 0o600)) refuse()
+    // Asked of the open file: the name may belong to a newer one by now, as the owner replaces it while it runs.
+    const status = await file.stat()
+    if (!status.isFile() || !isOwn(status) || !hasExactMode(status, 0o600)) refuse()
     const descriptor = parseDescriptor(await readSmall(file))
     if (descriptor.endpoint !== socketPath(folder)) throw new Error('background_endpoint_invalid')
     return descriptor
@@ -40,6 +38,15 @@ export async function ownerGone(dataDir: string, { pid, utilityPid }: Background
   const { mtime } = await lstat(join(await runtimeFolder(dataDir), DESCRIPTOR_NAME))
   if (await recordedProcessAlive(pid, mtime)) return false
   return utilityPid === null || !(await recordedProcessAlive(utilityPid, mtime))
+}
+
+async function openItself(path: string): Promise<FileHandle> {
+  try {
+    return await open(path, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
+  } catch (error) {
+    if (errorCode(error) === 'ELOOP') refuse()
+    throw error
+  }
 }
 
 function parseDescriptor(text: string): BackgroundDescriptor {

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { promisify } from 'node:util'
 
@@ -7,11 +7,12 @@ import { promisify } from 'node:util'
 export function processAlive(pid: number): boolean {
   try {
     process.kill(pid, 0)
-    return true
   } catch (error) {
     if (errorCode(error) === 'ESRCH') return false
     throw error
   }
+  // In a container often nobody collects the orphans, and a dead one keeps its id.
+  return process.platform !== 'linux' || !['Z', 'X', undefined].includes(statusFields(pid)[STATE])
 }
 
 /**
@@ -30,14 +31,22 @@ export function errorCode(error: unknown): string | undefined {
 
 const TOLERANCE_SECONDS = 2
 const CLOCK_TICKS = 100
+const STATE = 0
+const START_TIME = 19
+
+/** What Linux says about a process, from its state on; nothing when it is gone. */
+function statusFields(pid: number): (string | undefined)[] {
+  try {
+    const status = readFileSync(`/proc/${pid}/stat`, 'utf8')
+    // The name before it, in brackets, may itself hold blanks and brackets.
+    return status.slice(status.lastIndexOf(')') + 2).split(' ')
+  } catch {
+    return []
+  }
+}
 
 async function processAgeSeconds(pid: number): Promise<number> {
-  if (process.platform === 'linux') {
-    // The name, in brackets, may itself hold blanks and brackets; the start time is the 20th field after it.
-    const stat = await readFile(`/proc/${pid}/stat`, 'utf8')
-    const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
-    return uptime() - Number(fields[19]) / CLOCK_TICKS
-  }
+  if (process.platform === 'linux') return uptime() - Number(statusFields(pid)[START_TIME]) / CLOCK_TICKS
   const { stdout } = await promisify(execFile)('ps', ['-o', 'etime=', '-p', String(pid)])
   const [seconds = NaN, minutes = NaN, hours = 0, days = 0] = stdout.trim().split(/[-:]/).reverse().map(Number)
   return ((days * 24 + hours) * 60 + minutes) * 60 + seconds

@@ -1,0 +1,49 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+
+import { expect, test, vi } from 'vitest'
+
+import { processAlive } from '#main/startup/processes.ts'
+
+import { attachClient } from './client.ts'
+import { createDataFolder, startOwner } from './owner.ts'
+
+test('one owner serves the brain to its clients, and ends in order', async () => {
+  await using folder = await createDataFolder()
+  await using owner = startOwner(folder.path)
+  using client = await attachClient(folder.path)
+  expect(client.descriptor).toMatchObject({ pid: owner.pid, utilityPid: expect.any(Number) })
+
+  using other = await attachClient(folder.path)
+  const changed = new Promise((resolve) => other.brain.on('settings.changed', resolve))
+  const settings = await client.brain.call('settings.get')
+  await client.brain.call('settings.set', { theme: settings.theme === 'dark' ? 'light' : 'dark' })
+  await changed
+
+  await using second = startOwner(folder.path)
+  expect(await second.ended).toBe(0)
+
+  process.kill(owner.pid, 'SIGTERM')
+  expect(await owner.ended).toBe(0)
+  await client.closed
+  expect(readdirSync(join(folder.path, 'background-runtime'))).toEqual([])
+})
+
+test('what was stored survives when every process is killed, and the next owner takes over', async () => {
+  await using folder = await createDataFolder()
+  await using killed = startOwner(folder.path)
+  using client = await attachClient(folder.path)
+  await client.brain.call('settings.set', { theme: 'dark' })
+  const brain = client.descriptor.utilityPid ?? expect.fail('No brain was published')
+  process.kill(brain, 'SIGKILL')
+  process.kill(killed.pid, 'SIGKILL')
+  await killed.ended
+  await vi.waitFor(() => expect(processAlive(brain)).toBe(false))
+
+  await using owner = startOwner(folder.path)
+  using again = await attachClient(folder.path)
+  expect(again.descriptor.pid).toBe(owner.pid)
+  expect(await again.brain.call('settings.get')).toMatchObject({ theme: 'dark' })
+  await again.control({ type: 'stop-service' })
+  expect(await owner.ended).toBe(0)
+})
