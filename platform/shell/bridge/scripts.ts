@@ -15,21 +15,23 @@ export const INBOX = 'shellInbox'
 
 const displayVariables = ['DISPLAY', 'WAYLAND_DISPLAY', 'XDG_SESSION_TYPE']
 
-/** The two scripts that run before a document's own. Sub-frames get none of it. */
-export function bridgeSources({ page, privileged, argv }: BridgeScripts, env: NodeJS.ProcessEnv): { page: string; privileged: string } {
+/** The two scripts that run before a document's own. Sub-frames and documents of other origins get none of it. */
+export function bridgeSources({ page, privileged, argv }: BridgeScripts, origin: string): { page: string; privileged: string } {
   const [pageEvents, privilegedEvents] = [randomUUID(), randomUUID()]
   const options: PrivilegedOptions = {
     argv,
     platform: platform(),
-    env: Object.fromEntries(displayVariables.flatMap((name) => (env[name] ? [[name, env[name]]] : []))),
+    env: Object.fromEntries(displayVariables.flatMap((name) => (process.env[name] ? [[name, process.env[name]]] : []))),
     here: privilegedEvents,
     there: pageEvents,
     pieceLength: PIECE_LENGTH,
   }
   const border = String(openBorder)
+  const inMainFrame = (runtime: string, script: string): string =>
+    `if (window === window.top && location.origin === '${origin}') {\n{ ${runtime} }\n${script}\n}`
   return {
-    page: mainFrameOnly(`(${border})({ here: '${pageEvents}', there: '${privilegedEvents}', offer: ${String(defineGlobal)} })`, page),
-    privileged: mainFrameOnly(
+    page: inMainFrame(`(${border})({ here: '${pageEvents}', there: '${privilegedEvents}', offer: ${String(defineGlobal)} })`, page),
+    privileged: inMainFrame(
       `const { bridge, inbox } = (${String(createBridge)})(${JSON.stringify(options)}, {
         openBorder: ${border}, pack: ${String(pack)}, unpack: ${String(unpack)}, deliver: ${BINDING} })
       Object.assign(globalThis, { shellBridge: bridge, ${INBOX}: inbox })`,
@@ -37,8 +39,6 @@ export function bridgeSources({ page, privileged, argv }: BridgeScripts, env: No
     ),
   }
 }
-
-const mainFrameOnly = (runtime: string, script: string): string => `if (window === window.top) {\n{ ${runtime} }\n${script}\n}`
 
 function platform(): ShellBridge['platform'] {
   return process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux'

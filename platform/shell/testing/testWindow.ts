@@ -7,6 +7,8 @@ import { createShell } from '../shell.ts'
 
 export interface TestShell {
   shell: Shell
+  /** The application's data folder. */
+  folder: string
   /** A window whose page and bridge are given as text. */
   openWindow(html: string, bridge?: Partial<WindowOptions['bridge']>): ReturnType<Shell['createWindow']>
   dispose(): Promise<void>
@@ -21,6 +23,7 @@ export function createTestShell(): TestShell {
   shell.app.onAllWindowsClosed(() => {})
   return {
     shell,
+    folder,
     openWindow(html, bridge) {
       writeFileSync(join(folder, 'index.html'), html)
       return shell.createWindow({

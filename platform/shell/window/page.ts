@@ -20,6 +20,8 @@ export interface PageSetup {
   bridge: BridgeScripts
   backgroundColor: string
   headless: boolean
+  /** The bridge is for documents of this origin alone. */
+  origin: string
 }
 
 /** The page in one window while Chromium has it: its documents, one after the other, and what they ask for. */
@@ -41,10 +43,10 @@ export class Page {
   }
 
   /** Must be done before the first load: scripts that arrive later miss it. */
-  async prepare({ bridge, backgroundColor, headless }: PageSetup): Promise<void> {
+  async prepare({ bridge, backgroundColor, headless, origin }: PageSetup): Promise<void> {
     const { session } = this.target
-    this.#listen()
-    const sources = bridgeSources(bridge, process.env)
+    this.#listen(origin)
+    const sources = bridgeSources(bridge, origin)
     this.setBackgroundColor(backgroundColor)
     if (headless) session.tell('Emulation.setFocusEmulationEnabled', { enabled: true })
     await Promise.all([
@@ -84,10 +86,10 @@ export class Page {
     this.#loading?.done.reject(new Error('The page has gone'))
   }
 
-  #listen(): void {
+  #listen(origin: string): void {
     const { session, id } = this.target
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      if (context.name !== PRIVILEGED_WORLD || context.auxData?.['frameId'] !== id) return
+      if (context.name !== PRIVILEGED_WORLD || context.auxData?.['frameId'] !== id || context.origin !== origin) return
       this.#endDocument()
       this.#leavingFor = undefined
       this.#document = { bridge: new PageDocument(session, context.uniqueId), context: context.id }

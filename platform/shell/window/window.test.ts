@@ -1,15 +1,15 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 
 import type { Event } from '../../base/event.ts'
 import { createTestShell, type TestShell } from '../testing/testWindow.ts'
 
 let fixture: TestShell
 
-beforeEach(() => {
+beforeAll(() => {
   fixture = createTestShell()
 })
 
-afterEach(() => fixture.dispose())
+afterAll(() => fixture.dispose())
 
 const next = <T>(event: Event<T>): Promise<T> =>
   new Promise((resolve) => {

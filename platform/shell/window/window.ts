@@ -254,7 +254,7 @@ export class Window implements ShellWindow, PageOwner {
   }
 
   async #openPage(): Promise<Page> {
-    const { chromium, headless } = this.#host
+    const { chromium, headless, origin } = this.#host
     const { x, y } = this.#options
     const { title, pages, bridge } = this.#options
     const placed = x === undefined || y === undefined ? this.#options : this.#frame.normalBounds
@@ -266,7 +266,7 @@ export class Window implements ShellWindow, PageOwner {
       throw new Error('The window was closed')
     }
     this.#page = page
-    await page.prepare({ bridge, backgroundColor: this.#backgroundColor, headless })
+    await page.prepare({ bridge, backgroundColor: this.#backgroundColor, headless, origin })
     this.#frame.attach(target).catch(() => {})
     return page
   }

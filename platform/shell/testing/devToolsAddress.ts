@@ -1,0 +1,16 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+import { sleep } from '../../base/wait.ts'
+
+/**
+ * Where a test runner joins the windows of an application that was started with `VESKBOT_DEVTOOLS=1`, for example by
+ * playwright-core's `chromium.connectOverCDP`. Waits until they can be joined; `folder` is the application's data folder.
+ */
+export async function devToolsAddress(folder: string, signal?: AbortSignal): Promise<string> {
+  for (;;) {
+    const [port, path] = (await readFile(join(folder, 'chromium', 'DevToolsActivePort'), 'utf8').catch(() => '')).split('\n')
+    if (port && path) return `ws://127.0.0.1:${port}${path}`
+    await sleep(50, signal)
+  }
+}
