@@ -27,9 +27,21 @@ const ANSWERS = [
 const DATE_NOTE = 'date'
 
 /** Tells the model the day once a day, after what it has read already. */
-export function noteDate(session: Session, now: Date = new Date()): void {
-  const day = new Intl.DateTimeFormat('en', { dateStyle: 'full' }).format(now)
-  const text = `[Note from the application: today is ${day}, time zone ${Intl.DateTimeFormat().resolvedOptions().timeZone}.]`
+export function noteDate(session: Session): void {
+  const text = dateText(new Date())
   const last = contextOf(session.entries).findLast(({ entry }) => entry?.type === 'note' && entry.kind === DATE_NOTE)?.entry
   if (last?.type !== 'note' || last.text !== text) session.append({ type: 'note', kind: DATE_NOTE, text })
+}
+
+let latest = { day: '', text: '' }
+
+/** Made once a day, since the system's formatters take longer than all else that a message needs here. */
+function dateText(now: Date): string {
+  const day = `${now.toDateString()} ${now.getTimezoneOffset()}`
+  if (latest.day !== day) {
+    const date = new Intl.DateTimeFormat('en', { dateStyle: 'full' }).format(now)
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+    latest = { day, text: `[Note from the application: today is ${date}, time zone ${timeZone}.]` }
+  }
+  return latest.text
 }

@@ -41,13 +41,17 @@ export class Sessions {
 
   /**
    * Adds the messages that the session missed: those of before its file was there, those that came in another way, and
-   * replies that a crash cut off.
+   * replies that a crash cut off. As a rule the latest one is known, and nothing more is read.
    */
   #catchUp(session: Session, topicId: string, before: string): void {
     const known = new Set(session.entries.flatMap((entry) => (entry.type === 'message' && entry.source ? [entry.source] : [])))
-    const missed = this.#brain.store.messages.list(topicId, { before, limit: MAX_MISSED })
-    const lastKnown = missed.findLastIndex(({ id }) => known.has(id))
-    for (const message of missed.slice(lastKnown + 1)) addMessage(session, message)
+    for (const limit of [1, MAX_MISSED]) {
+      const latest = this.#brain.store.messages.list(topicId, { before, limit })
+      const lastKnown = latest.findLastIndex(({ id }) => known.has(id))
+      if (lastKnown === -1 && latest.length === limit && limit < MAX_MISSED) continue
+      for (const message of latest.slice(lastKnown + 1)) addMessage(session, message)
+      return
+    }
   }
 }
 

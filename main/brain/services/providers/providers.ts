@@ -15,6 +15,8 @@ export class Providers {
   readonly #brain: Brain
   readonly #repo: ModelProvidersRepo
   readonly #secrets: Secrets
+  /** As they are stored; each message asks for one, and some list thousands of models. */
+  readonly #known = new Map<string, StoredProvider>()
   readonly #changes = new Emitter<void>()
   readonly onChange = this.#changes.event
 
@@ -29,7 +31,11 @@ export class Providers {
   }
 
   find(id: string): StoredProvider | undefined {
-    return this.#repo.get(id)
+    const known = this.#known.get(id)
+    if (known) return known
+    const stored = this.#repo.get(id)
+    if (stored) this.#known.set(id, stored)
+    return stored
   }
 
   /** Whether the person has given all that this provider needs. */
@@ -39,13 +45,13 @@ export class Providers {
 
   /** The protocol that a provider speaks. */
   api(id: string): ModelApi | undefined {
-    const provider = this.#repo.get(id)
+    const provider = this.find(id)
     return provider?.kind === 'custom' ? provider.config.api : knownProvider(id)?.api
   }
 
   /** Where and how a provider is reached; nothing while it isn't set up. */
   async endpoint(id: string): Promise<ModelEndpoint | undefined> {
-    const provider = this.#repo.get(id)
+    const provider = this.find(id)
     if (!provider || !this.isConfigured(provider)) return undefined
     const apiKey = provider.apiKey ? await this.#secrets.decrypt(provider.apiKey) : undefined
     if (provider.kind === 'builtin') {
@@ -110,7 +116,7 @@ export class Providers {
 
   /** Forgets the key of a built-in provider, or a custom provider as a whole. */
   remove(id: string, auth: 'apiKey' | 'cloud' | undefined): void {
-    const provider = this.#repo.get(id)
+    const provider = this.find(id)
     if (!provider || auth === 'cloud' || (auth === 'apiKey') !== (provider.kind === 'builtin')) return
     for (const cipher of [provider.apiKey, provider.headers]) if (cipher) this.#secrets.forget(cipher)
     if (provider.kind === 'builtin' && provider.config.addedModels.length > 0) {
@@ -122,7 +128,7 @@ export class Providers {
   }
 
   customInfo(id: string): CustomProviderInfo {
-    const provider = this.#repo.get(id)
+    const provider = this.find(id)
     if (provider?.kind !== 'custom') throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_provider')
     const headers = provider.headers && this.#secrets.known(provider.headers)
     return {
@@ -139,7 +145,7 @@ export class Providers {
     if (knownProvider(id)) throw new RpcError(RpcErrorCodes.invalidParams, 'provider_id_taken')
     const newKey = apiKey === undefined ? undefined : await this.#secrets.encrypt(apiKey)
     const newHeaders = headers && Object.keys(headers).length > 0 ? await this.#secrets.encrypt(JSON.stringify(headers)) : undefined
-    const old = this.#repo.get(id)
+    const old = this.find(id)
     this.#save({
       id,
       kind: 'custom',
@@ -151,7 +157,7 @@ export class Providers {
   }
 
   #builtin(id: string): StoredBuiltinProvider {
-    const provider = this.#repo.get(id)
+    const provider = this.find(id)
     return provider?.kind === 'builtin' ? provider : { id, kind: 'builtin', config: { addedModels: [] }, apiKey: null, headers: null }
   }
 
@@ -161,6 +167,7 @@ export class Providers {
   }
 
   #changed(): void {
+    this.#known.clear()
     this.#changes.fire()
     this.#brain.emit('providers.changed', {})
   }
