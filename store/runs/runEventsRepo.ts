@@ -4,6 +4,7 @@ import type { SqlValue } from '../base/database.ts'
 import { refuse } from '../base/errors.ts'
 import { columns, now, parseJson, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
+import { type SessionCandidate, sessionFactSeq, sessionTailCandidates } from './sessionCandidates.ts'
 import { type ToolResultPayload, toolResultPayload } from './toolResultFile.ts'
 
 /** An event without its content, which never leaves the brain. */
@@ -200,6 +201,15 @@ export class RunEventsRepo {
     const last = events.at(-1)
     const tool = last?.kind === 'tool.called' ? text(objectPayload(last.payload).tool) : null
     return last && tool !== null ? { seq: last.seq, tool } : undefined
+  }
+
+  /** What start-up compares to find the agent session files that lag behind the log. */
+  sessionTailCandidates(after = '', limit = 100): SessionCandidate[] {
+    return sessionTailCandidates(this.#database, after, limit)
+  }
+
+  sessionFactSeq(file: string): number {
+    return sessionFactSeq(this.#database, file)
   }
 
   /** What an event keeps of a tool's result, from which secrets have been removed already. */

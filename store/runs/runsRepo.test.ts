@@ -178,3 +178,20 @@ test('an event stands or falls with the write it belongs to', () => {
     expect(() => store.runEvents.append({ runId: id, conversationId: 'c', kind })).toThrow('Invalid run event kind')
   }
 })
+
+test('start-up finds how far each session file has come', () => {
+  const [first, second] = [run(), run()]
+  for (const id of [first, second]) store.runs.session(id, 'a.jsonl')
+  store.runs.session(run(), 'b.jsonl')
+  const factSeq = store.runEvents.append({ runId: first, conversationId: scope.conversationId, kind: 'tool.called' }).seq
+  const marker = { runId: second, conversationId: scope.conversationId, kind: 'session.synced', payload: { throughSeq: factSeq }, sessionEntryId: 'e' }
+  const { seq } = store.runEvents.append(marker)
+  store.runs.finish(first, 'done', 'stop')
+
+  const [a, b, ...others] = store.runEvents.sessionTailCandidates()
+  expect(a).toMatchObject({ file: 'a.jsonl', runId: second, factSeq, marker: { seq, kind: 'session.synced', throughSeq: factSeq, sessionEntryId: 'e' } })
+  expect(b).toMatchObject({ file: 'b.jsonl', marker: null })
+  expect(others).toEqual([])
+  expect(store.runEvents.sessionTailCandidates('a.jsonl', 1)).toEqual([b])
+  expect([store.runEvents.sessionFactSeq('a.jsonl'), store.runEvents.sessionFactSeq('none')]).toEqual([factSeq, 0])
+})
