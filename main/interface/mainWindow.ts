@@ -140,7 +140,8 @@ function openWindow({ shell, bounds, outputDir, logger }: MainWindowOptions): { 
     const titleOverlay = { ...strip, height: TITLE_STRIP_HEIGHT }
     return { window: shell.createWindow({ ...base, titleOverlay, bridge: { ...bridge, argv: [TITLE_OVERLAY_ARG] } }), overlay: true }
   } catch {
-    logger.warn('titleBarOverlay unavailable, using system title bar')
+    // Nothing is wrong: most desktops keep the title bar to themselves.
+    logger.info('titleBarOverlay unavailable, using system title bar')
     return { window: shell.createWindow(base), overlay: false }
   }
 }

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { connect } from 'node:net'
 import { join } from 'node:path'
 
 import { sleep } from '../../base/wait.ts'
@@ -10,7 +11,19 @@ import { sleep } from '../../base/wait.ts'
 export async function devToolsAddress(folder: string, signal?: AbortSignal): Promise<string> {
   for (;;) {
     const [port, path] = (await readFile(join(folder, 'chromium', 'DevToolsActivePort'), 'utf8').catch(() => '')).split('\n')
-    if (port && path) return `ws://127.0.0.1:${port}${path}`
+    // The file of an earlier start stays behind, and leads nowhere.
+    if (port && path && await isListening(Number(port))) return `ws://127.0.0.1:${port}${path}`
     await sleep(50, signal)
   }
+}
+
+function isListening(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(port, '127.0.0.1')
+    socket.once('connect', () => {
+      socket.destroy()
+      resolve(true)
+    })
+    socket.once('error', () => resolve(false))
+  })
 }
