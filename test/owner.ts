@@ -4,24 +4,26 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** The built program with its owner in the foreground; killed when it outlives its test. */
-export interface Owner extends AsyncDisposable {
+/** A role of the built program in the foreground; killed when it outlives its test. */
+export interface Program extends AsyncDisposable {
   readonly pid: number
   /** The exit code, or null after a signal. */
   readonly ended: Promise<number | null>
 }
 
-export function startOwner(dataDir: string): Owner {
+export const startOwner = (dataDir: string): Program => startProgram(dataDir, ['--veskbot-background'])
+
+export function startProgram(dataDir: string, argv: readonly string[] = [], environment: NodeJS.ProcessEnv = {}): Program {
   const launcher = join(import.meta.dirname, '..', 'bin', 'veskbot')
-  const env = { ...process.env, VESKBOT_DATA_DIR: dataDir }
-  const owner = spawn(launcher, ['--veskbot-background'], { env, stdio: ['ignore', 'ignore', 'inherit'] })
-  if (owner.pid === undefined) throw new Error('The program could not be started')
-  const ended = once(owner, 'exit').then(([code]: (number | null)[]) => code ?? null)
+  const env = { ...process.env, VESKBOT_DATA_DIR: dataDir, ...environment }
+  const program = spawn(launcher, argv, { env, stdio: ['ignore', 'ignore', 'inherit'] })
+  if (program.pid === undefined) throw new Error('The program could not be started')
+  const ended = once(program, 'exit').then(([code]: (number | null)[]) => code ?? null)
   return {
-    pid: owner.pid,
+    pid: program.pid,
     ended,
     async [Symbol.asyncDispose]() {
-      owner.kill('SIGKILL')
+      program.kill('SIGKILL')
       await ended
     },
   }
