@@ -5,6 +5,7 @@ import { AppMethods } from './app/methods.ts'
 import { AppProfileMethods } from './app/profile.ts'
 import { AttachmentSchema } from './attachments/attachment.ts'
 import { BotMethods } from './bots/methods.ts'
+import { ChatAdditionMethods } from './chat/additions.ts'
 import { EventEnvelopeSchema, KernelEventEnvelopeSchema } from './events.ts'
 import { ModelProviderMethods } from './providers/methods.ts'
 import { resumeParamsSchema } from './rpc/frames.ts'
@@ -17,6 +18,7 @@ import { TopicMethods } from './topics/methods.ts'
 
 /** The methods of the brain's core. */
 export const KernelMethods = {
+  ...ChatAdditionMethods,
   ...BotMethods,
   ...TopicMethods,
   ...SidebarMethods,

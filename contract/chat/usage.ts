@@ -5,7 +5,7 @@ import type { Message } from './message.ts'
 type Facts = Pick<Message, 'role' | 'status' | 'content' | 'usage'>
 
 /** One fact that the run recorded about its message. */
-function fact({ usage }: Pick<Message, 'usage'>, name: string): unknown {
+export function recordedFact({ usage }: Pick<Message, 'usage'>, name: string): unknown {
   const recorded = typeof usage === 'object' && usage !== null && !Array.isArray(usage) && Object.hasOwn(usage, name)
   return recorded ? usage[name] : undefined
 }
@@ -14,14 +14,14 @@ function fact({ usage }: Pick<Message, 'usage'>, name: string): unknown {
 export function attachmentContinuationOf(message: Facts & Pick<Message, 'id' | 'runId'>): string | undefined {
   const { id, role, status, content, runId } = message
   if (role !== 'assistant' || status !== 'done' || content !== '' || !runId) return undefined
-  const first = IdSchema.safeParse(fact(message, 'attachmentContinuationOf')).data
+  const first = IdSchema.safeParse(recordedFact(message, 'attachmentContinuationOf')).data
   return first === id ? undefined : first
 }
 
 /** Where the answer begins in the text about to be shown; what lies before it was written while working. */
 export function replyProgressStart(message: Pick<Message, 'content' | 'usage' | 'taskResult'>, text: string): number {
   if (text !== message.content || message.taskResult) return 0
-  const start = fact(message, 'progressTextStart')
+  const start = recordedFact(message, 'progressTextStart')
   return typeof start === 'number' && Number.isSafeInteger(start) && start > 0 && start < text.length ? start : 0
 }
 
@@ -29,6 +29,6 @@ export function replyProgressStart(message: Pick<Message, 'content' | 'usage' | 
 export function messageFailureCode(message: Facts & Pick<Message, 'errorCode'>): AgentErrorCode | undefined {
   const { role, status, errorCode } = message
   if (status === 'error' || role === 'error') return errorCode ?? 'internal'
-  const cut = role === 'assistant' && status === 'done' && fact(message, 'stopReason') === 'length'
+  const cut = role === 'assistant' && status === 'done' && recordedFact(message, 'stopReason') === 'length'
   return cut ? 'output_limit' : undefined
 }

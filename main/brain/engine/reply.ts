@@ -13,25 +13,24 @@ const SAVE_INTERVAL_MS = 500
 
 /** The text of a reply while it is written: pages get each piece, the store gets it in steps. */
 export class Reply {
+  readonly route: ReplyRoute
   readonly #brain: Brain
-  readonly #route: ReplyRoute
+  readonly #replyTo: string
   #text = ''
   /** Where the latest part begins; what stands before it was said on the way. */
   #partStart = 0
   #partEnded = false
   #saving: NodeJS.Timeout | undefined
 
-  constructor(brain: Brain, route: ReplyRoute) {
+  /** `replyTo` is the message that is answered. */
+  constructor(brain: Brain, route: ReplyRoute, replyTo: string) {
+    this.route = route
     this.#brain = brain
-    this.#route = route
+    this.#replyTo = replyTo
   }
 
   get text(): string {
     return this.#text
-  }
-
-  get progressTextStart(): number {
-    return this.#partStart
   }
 
   write(text: string): void {
@@ -39,7 +38,7 @@ export class Reply {
     if (newReply) this.#partStart = this.#text.length
     this.#partEnded = false
     this.#text += text
-    this.#brain.emit('chat.delta', { ...this.#route, text, ...(newReply && { newReply }) })
+    this.#brain.emit('chat.delta', { ...this.route, text, ...(newReply && { newReply }) })
     this.#saving ??= setTimeout(() => this.#save(), SAVE_INTERVAL_MS)
   }
 
@@ -53,8 +52,13 @@ export class Reply {
     clearTimeout(this.#saving)
   }
 
+  /** What is recorded with the finished text. */
+  facts(stopReason: string) {
+    return { chatReplyTo: this.#replyTo, stopReason, ...(this.#partStart > 0 && { progressTextStart: this.#partStart }) }
+  }
+
   #save(): void {
     this.#saving = undefined
-    this.#brain.store.messages.update(this.#route.messageId, { content: this.#text })
+    this.#brain.store.messages.update(this.route.messageId, { content: this.#text })
   }
 }

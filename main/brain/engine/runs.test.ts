@@ -166,3 +166,39 @@ test('the model reads an attached text, and refuses pictures that it cannot see'
   const picture = { kind: 'image', name: 'a.png', mimeType: 'image/png', data }
   await expect(send('And this?', { attachments: [picture] })).rejects.toMatchObject({ message: 'image_unsupported' })
 })
+
+test('what the person adds to a run is read at its end, answered below, and given back when nobody read it', async () => {
+  const held = heldReply()
+  const begun = next('chat.delta')
+  const { runId, conversationId: topicId = '' } = await send('one')
+  await begun
+  const append = (text: string) => {
+    const requestId = crypto.randomUUID()
+    return brain.client.call('chat.append', { botId, topicId, runId, requestId, text, mode: 'followUp' })
+  }
+  const addition = await append('two')
+  expect(addition).toMatchObject({ content: 'two', usage: { chatAddition: { state: 'queued' } } })
+  await expect(brain.client.call('chat.append', { botId, topicId, runId, requestId: addition.id, text: 'two', mode: 'steer' })).rejects.toThrow('append_duplicate')
+  const done = next('chat.done')
+  held.resolve()
+  await done
+  expect(await history()).toMatchObject([
+    { content: 'one' },
+    { content: 'Well, one', status: 'done' },
+    { id: addition.id, usage: { chatAddition: { state: 'processed' } } },
+    { content: 'Well, two', status: 'done', usage: { chatReplyTo: addition.id } },
+  ])
+  await expect(append('three')).rejects.toThrow('append_unavailable')
+
+  heldReply()
+  const again = next('chat.delta')
+  const later = await send('four')
+  await again
+  const ids = { botId, topicId, requestId: crypto.randomUUID() }
+  await brain.client.call('chat.append', { ...ids, runId: later.runId, text: 'five', mode: 'steer' })
+  const ended = next('chat.done')
+  await brain.client.call('chat.abort', { runId: later.runId })
+  await ended
+  expect(await brain.client.call('chat.appendStatus', ids)).toMatchObject({ state: 'accepted', message: { usage: { chatAddition: { state: 'unsent' } } } })
+  expect(await brain.client.call('chat.appendStatus', { ...ids, requestId: crypto.randomUUID() })).toEqual({ state: 'absent', message: null })
+})

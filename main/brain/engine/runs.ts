@@ -1,19 +1,20 @@
-import { randomUUID } from 'node:crypto'
-
 import type { ChatSend, ChatSent } from '#contract/app/chat.ts'
 import type { Bot } from '#contract/bots/bot.ts'
+import type { ChatAddition, ChatAdditionMode, ChatAppend } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import type { Conversation } from '#contract/topics/conversation.ts'
 
 import { defineService, type Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { saveAttachments, type ReadyAttachment } from './attachments.ts'
-import { quoteOf } from './quote.ts'
 import { Run } from './run.ts'
-import { chooseModel, isUsable } from './runModel.ts'
+import { chooseModel } from './runModel.ts'
+import { acceptAddition, acceptMessage, sentBefore } from './sending.ts'
 import { Sessions } from './sessions.ts'
 import { TopicQueue } from './topicQueue.ts'
+import { messageOf } from './work.ts'
+
+type Files = Pick<ChatSend, 'attachments' | 'attachmentIds'>
 
 /** Takes the person's messages and lets the Bots answer them, one run at a time in a topic. */
 class Runs {
@@ -21,6 +22,8 @@ class Runs {
   readonly #sessions: Sessions
   readonly #queue = new TopicQueue()
   readonly #active = new Map<string, Run>()
+  /** Additions whose files are being saved. */
+  readonly #preparing = new Set<string>()
   #lastEnd = performance.now()
 
   constructor(brain: Brain) {
@@ -34,59 +37,47 @@ class Runs {
     this.#brain.store.runs.recover()
   }
 
-  /** Stores the message together with the run that answers it; all that the run does comes later. */
+  /** Answers as soon as the message is stored; all that the Bot does with it comes later. */
   send(message: ChatSend): ChatSent | Promise<ChatSent> {
-    const { attachments = [], attachmentIds = [], clientMessageId } = message
-    const bot = this.#botFor(message)
-    const repeated = clientMessageId === undefined ? undefined : this.#sentBefore(clientMessageId)
-    if (repeated) return repeated
-    return attachments.length + attachmentIds.length === 0 ? this.#accept(bot, message, []) : this.#sendFiles(bot, message)
+    const { botId, clientMessageId } = message
+    const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
+    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
+    const repeated = clientMessageId === undefined ? undefined : sentBefore(this.#brain.store, clientMessageId)
+    return repeated ?? this.#withFiles(bot, message.topicId, message, (attachments) => {
+      const { sent, task, messages } = acceptMessage(this.#brain, bot, message, attachments)
+      this.#enqueue(new Run(this.#brain, this.#sessions, sent.runId, task, sent.assistantMessageId), messages)
+      return sent
+    })
   }
 
-  async #sendFiles(bot: Bot, message: ChatSend): Promise<ChatSent> {
-    const { attachments, discard } = await saveAttachments(this.#brain, bot.id, message.attachments ?? [], message.attachmentIds ?? [])
+  /** Adds a message to a run that is under way. */
+  async append(request: ChatAppend): Promise<Message> {
+    const { requestId, botId, topicId, text } = request
+    const run = this.#runFor(request)
+    if (this.#preparing.has(requestId) || this.#brain.store.messages.get(requestId)) throw new RpcError(RpcErrorCodes.busy, 'append_duplicate')
+    const bot = this.#brain.store.bots.get(botId)
+    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+    this.#preparing.add(requestId)
     try {
-      const hasImages = attachments.some(({ part }) => part.type === 'image')
-      if (hasImages && !await this.#readsImages(bot, message)) throw new RpcError(RpcErrorCodes.imageUnsupported, 'image_unsupported')
-      return this.#accept(bot, message, attachments)
-    } catch (error) {
-      await discard()
-      throw error
+      return await this.#withFiles(bot, topicId, request, (attachments) => {
+        if (run.hasEnded) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+        const message = acceptAddition(this.#brain.store, request, attachments)
+        run.add(message, { message: messageOf(text, attachments.map(({ part }) => part)), source: requestId })
+        return message
+      })
+    } finally {
+      this.#preparing.delete(requestId)
     }
   }
 
-  #accept(bot: Bot, message: ChatSend, attachments: readonly ReadyAttachment[]): ChatSent {
-    const { store } = this.#brain
-    const { run, sent, messages } = store.database.transaction(() => {
-      const topic = this.#topicFor(bot.id, message)
-      const model = chooseModel(this.#brain, bot, topic.id)
-      if (!isUsable(this.#brain, model)) throw new RpcError(RpcErrorCodes.noModel, 'no_model')
-      const quote = message.replyToMessageId === undefined ? undefined : quoteOf(store, topic.id, message.replyToMessageId)
-      const [runId, userMessageId, assistantMessageId] = [randomUUID(), message.clientMessageId ?? randomUUID(), randomUUID()]
-      store.runs.create({
-        id: runId, botId: bot.id, conversationId: topic.id, groupId: null, kind: 'chat', messageId: assistantMessageId, userMessageId,
-        taskId: null, cycleId: null, automatic: false, parentRunId: null, afterRunId: null, ancestry: null, triggerKey: null,
-      })
-      const question = store.messages.insert({
-        id: userMessageId, conversationId: topic.id, role: 'user', content: message.text, status: 'done', runId,
-        usage: { inputOrigin: 'user', ...(quote && { messageQuote: quote }) },
-      })
-      for (const { metadata, path, sourceAttachmentId } of attachments) {
-        store.attachments.create({ messageId: userMessageId, attachment: metadata, path, sourceAttachmentId })
-      }
-      const shown = attachments.length > 0 && { attachments: attachments.map(({ metadata }) => metadata) }
-      const answer = store.messages.insert({
-        id: assistantMessageId, conversationId: topic.id, role: 'assistant', content: '', status: 'streaming', runId, botId: bot.id,
-        usage: { chatReplyTo: userMessageId }, markUnread: false,
-      })
-      return {
-        run: new Run(this.#brain, this.#sessions, { runId, bot, model, question, answer, quote, files: attachments.map(({ part }) => part) }),
-        sent: { userMessageId, assistantMessageId, runId, conversationId: topic.id, ...(quote && { quote }), ...shown },
-        messages: [{ ...question, ...shown }, answer],
-      }
-    })
-    this.#enqueue(run, messages)
-    return sent
+  setAdditionMode(addition: Message, mode: ChatAdditionMode): Message {
+    const run = addition.runId ? this.#active.get(addition.runId) : undefined
+    if (!run) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+    return run.setMode(addition.id, mode)
+  }
+
+  isPreparing(requestId: ChatAddition['requestId']): boolean {
+    return this.#preparing.has(requestId)
   }
 
   /** Ends a run at the person's wish; one that has ended already stays as it is. */
@@ -94,9 +85,8 @@ class Runs {
     this.#active.get(runId)?.stop()
   }
 
-  /** The text of a reply that is being written, of which the store holds only the beginning. */
-  liveText(runId: string): string | undefined {
-    return this.#active.get(runId)?.text
+  find(runId: string): Run | undefined {
+    return this.#active.get(runId)
   }
 
   quietForMs(): number {
@@ -105,9 +95,10 @@ class Runs {
 
   #enqueue(run: Run, messages: readonly Message[]): void {
     this.#active.set(run.id, run)
+    // The sender has its answer first.
+    queueMicrotask(() => run.announce(...messages))
     this.#queue.add(run.topicId, async () => {
       try {
-        run.announce(messages)
         await run.execute()
       } catch (error) {
         // Its end could not be stored, which the next start makes up for; the topic must go on.
@@ -118,35 +109,34 @@ class Runs {
     })
   }
 
-  #botFor({ botId }: ChatSend): Bot {
-    const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
-    if (bot) return bot
-    throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
+  #runFor({ runId, botId, topicId }: ChatAppend): Run {
+    const run = this.#active.get(runId)
+    if (!run || run.hasEnded || run.botId !== botId || run.topicId !== topicId) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+    run.requireRoom()
+    return run
   }
 
-  async #readsImages(bot: Bot, { topicId }: ChatSend): Promise<boolean> {
+  /** Saves a message's files before it is accepted, and takes them back when it isn't. One without files waits for nothing. */
+  #withFiles<Result>(bot: Bot, topicId: string | undefined, files: Files, accept: (attachments: readonly ReadyAttachment[]) => Result): Result | Promise<Result> {
+    const { attachments: inputs = [], attachmentIds = [] } = files
+    if (inputs.length + attachmentIds.length === 0) return accept([])
+    return (async () => {
+      const { attachments, discard } = await saveAttachments(this.#brain, bot.id, inputs, attachmentIds)
+      try {
+        const hasImages = attachments.some(({ part }) => part.type === 'image')
+        if (hasImages && !await this.#readsImages(bot, topicId)) throw new RpcError(RpcErrorCodes.imageUnsupported, 'image_unsupported')
+        return accept(attachments)
+      } catch (error) {
+        await discard()
+        throw error
+      }
+    })()
+  }
+
+  async #readsImages(bot: Bot, topicId: string | undefined): Promise<boolean> {
     const model = chooseModel(this.#brain, bot, topicId)
     const known = model && await modelProviders(this.#brain).models.find(model)
     return known?.input.includes('image') ?? false
-  }
-
-  #topicFor(botId: string, { topicId, newTopic }: ChatSend): Conversation {
-    const { topics } = this.#brain.store
-    if (newTopic) return topics.switchTopic(botId, topics.create({ botId }).id)
-    if (topicId === undefined) return topics.currentDm(botId)
-    const topic = topics.get(topicId)
-    if (topic?.kind === 'dm' && topic.botId === botId && !topic.archivedAt) return topic
-    throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
-  }
-
-  /** A caller that never got the answer may send the message again, which must not ask the Bot twice. */
-  #sentBefore(userMessageId: string): ChatSent | undefined {
-    const { store } = this.#brain
-    const question = store.messages.get(userMessageId)
-    if (!question) return undefined
-    const run = question.runId ? store.runs.get(question.runId) : undefined
-    if (!run?.messageId) throw new RpcError(RpcErrorCodes.invalidParams, 'message_id_taken')
-    return { userMessageId, assistantMessageId: run.messageId, runId: run.id, conversationId: run.conversationId }
   }
 
   async #stop(): Promise<void> {

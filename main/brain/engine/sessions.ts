@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 
+import { chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { openSession, type Session } from '#platform/agent/session.ts'
 import { userText } from '#platform/models/message.ts'
@@ -55,8 +56,11 @@ export class Sessions {
   }
 }
 
-function addMessage(session: Session, { id, role, content }: Message): void {
-  if (!content.trim() || role === 'error') return
+function addMessage(session: Session, stored: Message): void {
+  const { id, role, content } = stored
+  // An addition that no run took went back to the person.
+  const isUnsent = ['queued', 'unsent'].includes(chatAddition(stored)?.state ?? '')
+  if (!content.trim() || role === 'error' || isUnsent) return
   const message = role === 'user' ? userText(content) : { role: 'assistant' as const, content: [{ type: 'text' as const, text: content }] }
   session.append({ type: 'message', message, source: id })
 }

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 
-import { BOT_AVATAR_COLORS } from '#contract/bots/bot.ts'
+import { BOT_AVATAR_COLORS } from '#contract/bots/avatarColors.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { defineMethods } from '../handlers.ts'

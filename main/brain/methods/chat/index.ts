@@ -1,10 +1,12 @@
 import { join } from 'node:path'
 
 import { ImageContentSchema, type ImageContent } from '#contract/attachments/attachment.ts'
+import { chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import type { Brain } from '../../brain.ts'
+import { withFinalState } from '../../engine/additions.ts'
 import { readAttachment } from '../../engine/attachments.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
@@ -13,17 +15,35 @@ export const methods = defineMethods((brain) => {
   const { store } = brain
   const runs = runsOf(brain)
 
-  /** The text so far of a reply that is being written: the page adds only what comes after this answer. */
-  const withLiveText = (message: Message): Message => {
-    const content = message.status === 'streaming' && message.runId ? runs.liveText(message.runId) : undefined
-    return content === undefined ? message : { ...message, content }
+  /** The store is behind on a reply that is being written, and doesn't hear of additions that a crash left waiting. */
+  const asItIs = (message: Message): Message => {
+    const run = message.runId ? runs.find(message.runId) : undefined
+    const content = message.status === 'streaming' ? run?.textOf(message.id) : undefined
+    if (content !== undefined) return { ...message, content }
+    return run ? message : withFinalState(message)
+  }
+  const additionOf = ({ botId, topicId, requestId }: { botId: string; topicId: string; requestId: string }): Message | undefined => {
+    const message = store.messages.get(requestId)
+    const isHere = message?.conversationId === topicId && store.topics.get(topicId)?.botId === botId
+    return isHere && chatAddition(message) ? asItIs(message) : undefined
   }
   return {
     'chat.send': (message) => runs.send(message),
+    'chat.append': (request) => runs.append(request),
+    'chat.appendMode': ({ mode, ...ids }) => {
+      const addition = additionOf(ids)
+      if (!addition) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+      return runs.setAdditionMode(addition, mode)
+    },
+    'chat.appendStatus': (ids) => {
+      if (runs.isPreparing(ids.requestId)) return { state: 'preparing', message: null }
+      const message = additionOf(ids)
+      return message ? { state: 'accepted', message } : { state: 'absent', message: null }
+    },
     'chat.history': ({ botId, topicId, before, limit }) => {
       const topic = topicId === undefined && botId !== undefined ? store.topics.currentDmIfPresent(botId) : undefined
       const id = topicId ?? topic?.id
-      return id === undefined ? [] : store.messages.list(id, { before, limit }).map(withLiveText)
+      return id === undefined ? [] : store.messages.list(id, { before, limit }).map(asItIs)
     },
     'chat.attachment': ({ id }) => readImage(brain, id),
     // The page scales what it gets.
