@@ -14,11 +14,16 @@ import { startTestOwner } from './fixtures/owner.ts'
 function observe() {
   const seen: string[] = []
   const children: ShellChild[] = []
+  const exits: number[] = []
   return {
     seen,
     children,
+    exits,
     options: {
-      onChild: (child) => void children.push(child),
+      onChild(child) {
+        children.push(child)
+        child.onExit((code) => void exits.push(code))
+      },
       onStatus: (state, reason) => void seen.push(reason ? `${state}: ${reason}` : state),
     } satisfies Partial<BrainHostOptions>,
     until: (...states: string[]) => vi.waitFor(() => expect(seen).toEqual(states), { timeout: 15_000 }),
@@ -26,7 +31,7 @@ function observe() {
 }
 
 test('a brain serves pages and owner, and asks the owner for what it may not hold itself', async () => {
-  const { options, until, seen, children } = observe()
+  const { options, until, seen, children, exits } = observe()
   const order: string[] = []
   const settings = vi.fn()
   await using owner = startTestOwner({
@@ -57,10 +62,8 @@ test('a brain serves pages and owner, and asks the owner for what it may not hol
   expect(await ask('test.seen')).not.toContainEqual({ view: 'about' })
   expect(host.backgroundState()).toMatchObject({ state: 'ready', restartCount: 0 })
 
-  const exit = vi.fn()
-  children[0]?.onExit(exit)
   await host.stop()
-  expect(exit).toHaveBeenCalledWith(0)
+  expect(exits).toEqual([0])
   expect(host.backgroundState()).toMatchObject({ state: 'stopped', startedAt: null })
   expect(seen).toEqual(['ready'])
 })
@@ -94,12 +97,10 @@ test('a brain that was started early is taken over, and no brain outlives its ow
 })
 
 test('data of a newer version is reported once and for good', async () => {
-  const { options, until, seen, children } = observe()
+  const { options, until, seen, exits } = observe()
   await using owner = startTestOwner({ ...options, originalEnv: { ...process.env, TEST_BRAIN: 'newer-data' } })
   await until('failed: database_newer_than_app')
-  const exit = vi.fn()
-  children[0]?.onExit(exit)
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(1))
+  await vi.waitFor(() => expect(exits).toEqual([1]), { timeout: 5_000 })
   expect(() => owner.host.requestRestart()).toThrow('brain_restart_unavailable')
   expect(seen).toHaveLength(1)
 })

@@ -2,7 +2,7 @@ import { UiNavigationSchema, type UiNavigation } from '#contract/app/navigation.
 import type { BrainBootstrap } from '#contract/brain/bootstrap.ts'
 import type { BrainControl } from '#contract/brain/control.ts'
 import { BrainReportSchema } from '#contract/brain/report.ts'
-import { RoutineControlSchema, type BackgroundState, type KeepAwakeStatus, type RoutineControl } from '#contract/routines/power.ts'
+import { RoutineControlSchema, type BackgroundState, type RoutineControl } from '#contract/routines/power.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 import type { BrainStatus } from '#contract/wire/status.ts'
@@ -16,20 +16,18 @@ import { registerHostRpc, type HostServices } from './hostMethods.ts'
 import { openLaunchPorts, type LaunchPorts, type MainPeer } from './launchPorts.ts'
 import { LoginItem } from './login/loginItem.ts'
 import { loginItemStore } from './login/loginItemStore.ts'
-import { readCachedLoginShellPath, readLoginShellPath, writeCachedLoginShellPath } from './login/loginShellPath.ts'
-import { PowerLease } from './power/powerLease.ts'
+import { TerminalPath } from './login/terminalPath.ts'
+import { RemoteKeepAwake } from './power/remoteKeepAwake.ts'
 import { RoutineOutbox } from './power/routineOutbox.ts'
 import { createEnvReader, type EnvReader } from './secrets/envReader.ts'
 import { createBackgroundControl } from './supervision/backgroundControl.ts'
 import { createBrainWakeBridge } from './supervision/brainWakeBridge.ts'
 import { RestartPolicy } from './supervision/restartPolicy.ts'
 import { retireBrain } from './supervision/retireBrain.ts'
-import { createStartupWatchdog, type StartupWatchdog } from './supervision/startupWatchdog.ts'
+import type { StartupWatchdog } from './supervision/startupWatchdog.ts'
+import { watchStart } from './supervision/watchStart.ts'
 
-const STARTUP_TIMEOUT_MS = 15_000
 const RESTART_DELAY_MS = 250
-const REMOTE_LEASE_MS = 90_000
-const REMOTE_LEASE_ID = '5c0f3e0e-6b1d-4a53-9f5e-0d3c2f6a7b18'
 
 /** Starts the brain, and starts it again when it ends by itself. */
 export function startBrainHost(options: BrainHostOptions): BrainHost {
@@ -54,7 +52,8 @@ class SupervisedBrain implements BrainHost {
   readonly #env: EnvReader
   readonly #loginItem: LoginItem
   readonly #setLoginItem: (openAtLogin: boolean) => Promise<void>
-  readonly #remoteLease: PowerLease
+  readonly #remoteKeepAwake: RemoteKeepAwake
+  readonly #terminalPath: TerminalPath
   readonly #outbox: RoutineOutbox
   readonly #background = createBackgroundControl({
     available: () => this.#ready !== undefined,
@@ -65,8 +64,6 @@ class SupervisedBrain implements BrainHost {
     this.#ready.child.post(request)
   })
   #prelaunched: PrelaunchedBrain | undefined
-  #terminalPath: string[]
-  #refreshedPath = false
   #state: BrainStatus = 'starting'
   #stopped = false
   /** The database is newer than this application, so that no launch can succeed. */
@@ -83,13 +80,10 @@ class SupervisedBrain implements BrainHost {
     this.#options = options
     const { shell, dataDir, dev, originalEnv, logger } = options
     this.#prelaunched = options.prelaunchedBrain
-    this.#terminalPath = readCachedLoginShellPath(dataDir, process.platform)
+    this.#terminalPath = new TerminalPath(dataDir, originalEnv, logger)
     this.#env = createEnvReader(originalEnv, BRAIN_AUTH_ENV_NAMES, process.platform)
     this.#outbox = new RoutineOutbox(logger)
-    this.#remoteLease = new PowerLease({
-      blocker: shell.power,
-      warn: () => logger.warn({ module: 'remote', event: 'power_failed' }),
-    })
+    this.#remoteKeepAwake = new RemoteKeepAwake(shell.power, logger)
     const store = loginItemStore(process.platform, shell.app.executable, originalEnv)
     this.#loginItem = new LoginItem(store, logger, (openAtLogin) => this.#tell({ type: 'login-item-state', openAtLogin }))
     this.#setLoginItem = createLoginItemSync({ dev, env: originalEnv }, (openAtLogin) => this.#loginItem.request(openAtLogin))
@@ -174,7 +168,7 @@ class SupervisedBrain implements BrainHost {
   }
 
   #launch(): void {
-    const { shell, business, bootstrapSignal, logger, routines, onChild } = this.#options
+    const { shell, business, bootstrapSignal, logger, routines, onChild, onStartupProgress } = this.#options
     if (this.#stopped || this.#hopeless || this.#current || bootstrapSignal.aborted) return
     let brain: ForkedBrain
     try {
@@ -187,12 +181,14 @@ class SupervisedBrain implements BrainHost {
     this.#prelaunched = undefined
     const epoch = ++this.#epoch
     const { child, at: forkedAt } = brain
-    const watchdog = this.#watch(child, epoch, forkedAt)
+    const watchdog = watchStart({
+      child, launch: epoch, forkedAt, app: shell.app, logger, onWorking: (phase) => onStartupProgress?.(phase),
+    })
     const ports = openLaunchPorts(shell, business, (port) => registerHostRpc(port, this.#services(epoch, watchdog)))
     const launch: Launch = { epoch, child, ports, watchdog, forkedAt, startedAt: new Date().toISOString() }
     this.#current = launch
     onChild?.(child)
-    this.#remoteLease.begin(epoch)
+    this.#remoteKeepAwake.begin(epoch)
     routines.begin(epoch)
     child.onMessage((message) => this.#receive(launch, message))
     child.onError(() => this.#failed(launch))
@@ -210,7 +206,7 @@ class SupervisedBrain implements BrainHost {
         updateTray: (update) => routines.updateTray(epoch, update),
         backgroundState: () => this.backgroundState(),
       },
-      remoteKeepAwake: (enabled) => this.#keepAwakeForRemote(epoch, enabled),
+      remoteKeepAwake: (enabled) => this.#remoteKeepAwake.request(epoch, enabled),
       memoryDreamActivity() {
         const idleSeconds = shell.power.idleSeconds()
         return idleSeconds === undefined ? undefined : { idleSeconds, supply: routines.powerSupply }
@@ -218,31 +214,6 @@ class SupervisedBrain implements BrainHost {
       setLoginItem: this.#setLoginItem,
       onBusyChange: (busy) => watchdog.setBusy(busy),
     }
-  }
-
-  #keepAwakeForRemote(epoch: number, enabled: boolean): KeepAwakeStatus {
-    const wish = enabled ? { mode: 'always', reason: 'running' } as const : { mode: 'never', reason: 'none' } as const
-    return this.#remoteLease.request(epoch, { ...wish, leaseId: REMOTE_LEASE_ID, leaseMs: REMOTE_LEASE_MS }).status
-  }
-
-  #watch(child: ShellChild, epoch: number, forkedAt: number): StartupWatchdog {
-    const { shell, logger, onStartupProgress } = this.#options
-    const stuck = (standstill: object): void => {
-      if (this.#current?.child !== child || this.#stopped || this.#replacing) return
-      const spawnToTimeoutMs = Math.round(performance.now() - forkedAt)
-      logger.error({ module: 'startup', event: 'brain_startup_timeout', launch: epoch, ...standstill, spawnToTimeoutMs })
-      child.kill()
-    }
-    return createStartupWatchdog(STARTUP_TIMEOUT_MS, stuck, {
-      cpuSeconds: () => child.pid === undefined ? undefined : shell.app.cpuSeconds(child.pid),
-      minCpuSeconds: 1,
-      maxExtensions: 20,
-      extended({ cpuSeconds, ...extension }) {
-        onStartupProgress?.(extension.afterPhase)
-        const rounded = Math.round(cpuSeconds * 10) / 10
-        logger.warn({ module: 'startup', event: 'brain_startup_slow', launch: epoch, ...extension, cpuSeconds: rounded })
-      },
-    })
   }
 
   /** The brain gets its ports, and with them its way to the data, only when the owner has noted whose child it is. */
@@ -261,17 +232,19 @@ class SupervisedBrain implements BrainHost {
         return
       }
       if (launch !== this.#current || this.#stopped || this.#replacing || bootstrapSignal.aborted) return
+      watchdog.setBusy(false)
       watchdog.progress('owner_bootstrap')
     }
     launch.bootstrappedAt = performance.now()
     child.post(this.#bootstrapMessage(), ports.forBrain)
-    if (this.#refreshedPath) return
-    this.#refreshedPath = true
-    await this.#refreshTerminalPath(launch)
+    await this.#terminalPath.refresh((path) => {
+      if (launch === this.#current) child.post({ type: 'terminal_path', path })
+    })
   }
 
   #bootstrapMessage(): BrainBootstrap {
     const { dataDir, dataDirDisplayPath, resourcesDir, version, dev } = this.#options
+    const { folders: terminalPath } = this.#terminalPath
     const { platform } = process
     if (platform !== 'darwin' && platform !== 'win32' && platform !== 'linux') throw new Error('unsupported_platform')
     return {
@@ -282,26 +255,8 @@ class SupervisedBrain implements BrainHost {
       platform,
       dev,
       independent: true,
-      ...(this.#terminalPath.length > 0 && { terminalPath: this.#terminalPath }),
+      ...(terminalPath.length > 0 && { terminalPath: [...terminalPath] }),
     }
-  }
-
-  /** The shell's start-up files may take their time, so the brain starts with what they said last time. */
-  async #refreshTerminalPath(launch: Launch): Promise<void> {
-    const { dataDir, originalEnv, logger } = this.#options
-    const start = performance.now()
-    const path = await readLoginShellPath(process.platform, originalEnv)
-    logger.info({
-      module: 'environment',
-      event: path ? 'login_shell_path_read' : 'login_shell_path_unavailable',
-      entries: path?.length ?? 0,
-      durationMs: Math.round(performance.now() - start),
-    })
-    if (!path || path.join(':') === this.#terminalPath.join(':')) return
-    this.#terminalPath = path
-    if (launch === this.#current) launch.child.post({ type: 'terminal_path', path })
-    // Without the file, the next start only waits for the shell again.
-    await writeCachedLoginShellPath(dataDir, path).catch(() => {})
   }
 
   #receive(launch: Launch, message: unknown): void {
@@ -377,7 +332,7 @@ class SupervisedBrain implements BrainHost {
 
   /** The current launch can claim nothing any more, though its process may still run. */
   #endUse(): void {
-    this.#remoteLease.end()
+    this.#remoteKeepAwake.end()
     this.#options.routines.end()
     this.#current?.watchdog.stop()
   }

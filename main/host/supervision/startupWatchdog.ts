@@ -24,6 +24,7 @@ export interface StartupWatchdog {
 export function createStartupWatchdog(timeoutMs: number, onTimeout: (standstill: Standstill) => void, cpu?: CpuProbe): StartupWatchdog {
   let timer: NodeJS.Timeout | undefined
   let stopped = false
+  let busy = false
   let afterPhase = 'spawn'
   let lastSeen = performance.now()
   let cpuAtArming = 0
@@ -31,7 +32,7 @@ export function createStartupWatchdog(timeoutMs: number, onTimeout: (standstill:
 
   const arm = (): void => {
     clearTimeout(timer)
-    if (stopped) return
+    if (stopped || busy) return
     cpuAtArming = cpu?.cpuSeconds() ?? 0
     timer = setTimeout(expire, timeoutMs)
   }
@@ -55,9 +56,9 @@ export function createStartupWatchdog(timeoutMs: number, onTimeout: (standstill:
 
   arm()
   return {
-    setBusy(busy) {
-      if (busy) clearTimeout(timer)
-      else seen()
+    setBusy(value) {
+      busy = value
+      seen()
     },
     progress(phase) {
       if (stopped) return
