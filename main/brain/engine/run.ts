@@ -157,7 +157,8 @@ export class Run {
       store.messages.update(route.messageId, { content: text, usage, ...(isDone && { status: 'done' }) })
       store.runs.finish(this.id, outcome.status, stopReason, isDone ? null : outcome.code)
       if (outcome.status !== 'aborted') store.sidebar.activity(`dm:${this.botId}`, true)
-      store.runEvents.sealTerminal(this.id)
+      // A stop of the brain still has to say that it was one.
+      if (!this.#brain.stopping.aborted) store.runEvents.sealTerminal(this.id)
     })
     this.#additions.close(!isDone)
     if (outcome.status === 'error') this.#brain.emit('chat.error', { ...route, code: outcome.code, message: outcome.code })

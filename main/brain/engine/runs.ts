@@ -34,12 +34,17 @@ class Runs {
 
   /** Settles what an earlier process left unfinished: such runs are never started again by themselves. */
   recover(): void {
-    this.#brain.store.runs.recover()
+    const { runs, runEvents } = this.#brain.store
+    runs.recover()
+    let page = { count: 0, last: '' }
+    do page = runEvents.sealTerminalPage({ after: page.last })
+    while (page.count > 0)
   }
 
   /** Answers as soon as the message is stored; all that the Bot does with it comes later. */
   send(message: ChatSend): ChatSent | Promise<ChatSent> {
     const { botId, clientMessageId } = message
+    if (this.#brain.stopping.aborted) throw new RpcError(RpcErrorCodes.closed, 'brain_stopping')
     const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
     if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
     const repeated = clientMessageId === undefined ? undefined : sentBefore(this.#brain.store, clientMessageId)
@@ -142,7 +147,9 @@ class Runs {
   async #stop(): Promise<void> {
     const interrupted = [...this.#active.keys()]
     await this.#queue.settled()
-    this.#brain.store.runs.markInterrupted(interrupted)
+    const { runs, runEvents } = this.#brain.store
+    runs.markInterrupted(interrupted)
+    for (const id of interrupted) runEvents.sealTerminal(id)
   }
 }
 
