@@ -3,12 +3,13 @@ import { sleep } from '#platform/base/wait.ts'
 export interface StopSteps {
   /** At once when the stop is first asked for; with the failure of a start that brought it about. */
   requested: (failure?: unknown) => void
-  prepareStop: () => Promise<void>
+  /** What must happen while the writer still runs. */
+  prepareStop?: () => Promise<void>
   /** Fails when the writer may still be running: then nothing after it happens. */
   stopWriter: () => Promise<void>
   /** Gives the data folder free for the next owner. */
   release: () => Promise<void>
-  finish: () => Promise<void>
+  finish: () => void
   failed: (error: unknown) => void
   /** With the place of the resource in the order in which they were owned. */
   disposeTimedOut: (resource: number) => void
@@ -48,7 +49,7 @@ export function createBackgroundOwnerLifecycle(steps: StopSteps): OwnerLifecycle
 
   async function once(step: 'prepareStop' | 'stopWriter' | 'release'): Promise<void> {
     if (succeeded.has(step)) return
-    await steps[step]()
+    await steps[step]?.()
     succeeded.add(step)
   }
 
@@ -58,7 +59,7 @@ export function createBackgroundOwnerLifecycle(steps: StopSteps): OwnerLifecycle
     await once('stopWriter')
     for (let index = resources.length - 1; index >= 0; index--) await disposeOf(index)
     await once('release')
-    await steps.finish()
+    steps.finish()
     complete = true
   }
 

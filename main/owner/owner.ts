@@ -18,9 +18,7 @@ import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
 import { GUI_LAUNCH_FLAG } from '../startup/launchOwner.ts'
 import type { DescriptorReservation } from '../startup/reservation.ts'
-import { startupFailureCode } from '../startup/startupFailureCode.ts'
 import type { StartupTiming } from '../startup/startupTiming.ts'
-import { type PreferenceContext, applyBackgroundPreferences, applyLoginPolicy } from './backgroundPreferences.ts'
 import { BrainCycle } from './brainCycle.ts'
 import { createBackgroundClientLifetime } from './clientLifetime.ts'
 import { type FirstClientGrace, createFirstClientGrace } from './firstClientGrace.ts'
@@ -28,9 +26,11 @@ import { type LoginManager, unavailableLoginManager } from './loginManager.ts'
 import { spawnInterface } from './openInterface.ts'
 import { createBackgroundOwnerLifecycle } from './orderedStop.ts'
 import { answerControl, type ControlledOwner } from './ownerControls.ts'
+import { OwnerPreferences } from './ownerPreferences.ts'
 import { OwnerState } from './ownerState.ts'
 import type { ControlClient } from './server/client.ts'
 import { type BackgroundServer, createBackgroundServer } from './server/server.ts'
+import { type StopReason, StopReport } from './stopReport.ts'
 
 export interface OwnerOptions {
   shell: Shell
@@ -50,8 +50,6 @@ export interface OwnerOptions {
   loginManager?: LoginManager
 }
 
-type StopReason = 'app_quit' | 'gui_exit' | 'startup_no_client' | 'stop_service' | 'startup_failed'
-
 const ORDINARY_ENDS: ReadonlySet<string> = new Set(['peer_closed', 'server_close'])
 const GUI_GRACE_MS = 180_000
 const GRACE_MS = 30_000
@@ -66,17 +64,12 @@ export async function startBackgroundOwner(options: OwnerOptions): Promise<void>
 class BackgroundOwner implements ControlledOwner {
   readonly inOrder = createSerialQueue()
   readonly #options: OwnerOptions
-  readonly #loginManager: LoginManager
-  /** Stored preferences and the system's registration change together. */
-  readonly #loginWork = createSerialQueue()
+  readonly #stopReport: StopReport
+  readonly #preferences: OwnerPreferences
   readonly #events = new Disposables()
   readonly #state: OwnerState
-  readonly #stopPhases: Record<string, number> = {}
-  #stopRequestedAt = 0
-  #stopReason: StopReason | undefined
   #startFailed = false
   #settings: Settings | undefined
-  #loginPolicyRan = false
   /** The client whose window the person looks at. */
   #focused: string | undefined
   /** Shown as soon as a window is there. */
@@ -84,16 +77,15 @@ class BackgroundOwner implements ControlledOwner {
 
   readonly #lifecycle = createBackgroundOwnerLifecycle({
     requested: (failure) => this.#onStopRequested(failure),
-    prepareStop: () => this.#reachStopPhase('prepared'),
     stopWriter: async () => {
-      await this.#reachStopPhase('writer_retire_started')
+      this.#stopReport.reached('writer_retire_started')
       await this.#cycle.retire()
-      await this.#reachStopPhase('writer_stopped')
+      this.#stopReport.reached('writer_stopped')
     },
     release: async () => {
-      await this.#reachStopPhase('resources_disposed')
+      this.#stopReport.reached('resources_disposed')
       await this.#options.reservation.release()
-      await this.#reachStopPhase('released')
+      this.#stopReport.reached('released')
     },
     finish: () => this.#finish(),
     failed: () => {
@@ -120,8 +112,9 @@ class BackgroundOwner implements ControlledOwner {
     const { shell, logger, redactor, reservation, version } = options
     const { descriptor } = reservation
     const { platform } = process
-    this.#loginManager = options.loginManager ?? unavailableLoginManager(platform)
+    this.#stopReport = new StopReport(logger)
     this.#state = new OwnerState(platform, { instance: descriptor.instance, version })
+    this.#preferences = new OwnerPreferences(this.#state, options.loginManager ?? unavailableLoginManager(platform), logger)
     this.#grace = createFirstClientGrace(this.#launchedByInterface ? GUI_GRACE_MS : GRACE_MS, () => this.#onUnused())
 
     const storage = createSecureStorage(shell.secrets, logger, { platform })
@@ -249,25 +242,18 @@ class BackgroundOwner implements ControlledOwner {
     this.#navigation = undefined
   }
 
-  async changePreferences(patch: BackgroundPreferencesPatch, brain: BrainHost): Promise<void> {
-    await this.#loginWork(async () => {
-      Object.assign(this.#state, await applyBackgroundPreferences(this.#state.preferences, patch, this.#preferenceContext(brain)))
-    })
-    this.#options.logger.info('audit background preferences changed')
+  changePreferences(patch: BackgroundPreferencesPatch, brain: BrainHost): Promise<void> {
+    return this.#preferences.change(patch, brain)
   }
 
   stopService(): void {
     this.#options.logger.info('audit background stop requested')
-    this.#stopReason ??= 'stop_service'
+    this.#stopReport.because('stop_service')
     this.#lifecycle.requestStop()
   }
 
   get #launchedByInterface(): boolean {
     return this.#options.shell.app.argv.includes(GUI_LAUNCH_FLAG)
-  }
-
-  #preferenceContext(brain: BrainHost): PreferenceContext {
-    return { platform: process.platform, manager: this.#loginManager, write: (preferences) => brain.preferences(preferences) }
   }
 
   async #onDisconnected(id: string, pid: number): Promise<void> {
@@ -295,22 +281,10 @@ class BackgroundOwner implements ControlledOwner {
     this.#server.broadcast({ kind: 'settings', settings })
   }
 
-  /** Once in the owner's life, as soon as brain and settings are there. */
   #runLoginPolicy(): void {
-    const { brain } = this
-    const settings = this.#settings
-    if (this.#loginPolicyRan || !brain || !settings || this.#state.lifecycle !== 'ready') return
-    this.#loginPolicyRan = true
-    const { logger } = this.#options
-    this.#loginWork(async () => {
-      const { defaulted, ...applied } = await applyLoginPolicy(
-        this.#state.preferences,
-        settings.onboardingCompleted,
-        this.#preferenceContext(brain),
-      )
-      Object.assign(this.#state, applied)
-      if (defaulted) logger.info('audit background start-at-login default applied')
-    }).catch(() => logger.warn('Background sign-in setup unavailable'))
+    if (this.#settings && this.brain && this.#state.lifecycle === 'ready') {
+      this.#preferences.runLoginPolicy(this.#settings.onboardingCompleted, this.brain)
+    }
   }
 
   #onUnused(): void {
@@ -333,35 +307,21 @@ class BackgroundOwner implements ControlledOwner {
   }
 
   #stop(reason: StopReason): Promise<void> {
-    this.#stopReason ??= reason
+    this.#stopReport.because(reason)
     return this.#lifecycle.stop()
   }
 
   #onStopRequested(failure: unknown): void {
-    this.#stopRequestedAt = performance.now()
     this.#startFailed = failure !== undefined
-    this.#stopReason ??= 'startup_failed'
-    this.#options.logger[this.#startFailed ? 'error' : 'info']({
-      module: 'startup',
-      event: 'owner_stop_requested',
-      reason: this.#stopReason,
-      ...(this.#startFailed && { failure: startupFailureCode(failure) }),
-    })
+    this.#stopReport.requested(failure)
     this.#state.lifecycle = 'stopping'
     this.#grace.dispose()
     this.#lifetime.dispose()
     this.#server.broadcast({ kind: 'quit', stop: true })
   }
 
-  async #reachStopPhase(phase: string): Promise<void> {
-    const ms = Math.round(performance.now() - this.#stopRequestedAt)
-    this.#stopPhases[phase] = ms
-    this.#options.logger.info({ module: 'startup', event: 'owner_stop_phase', phase, ms })
-  }
-
-  async #finish(): Promise<void> {
-    await this.#reachStopPhase('finished')
-    this.#options.logger.info({ module: 'startup', event: 'owner_stop', reason: this.#stopReason, phases: this.#stopPhases })
+  #finish(): void {
+    this.#stopReport.finished()
     this.#state.lifecycle = 'stopped'
     this.#events.dispose()
     // A start that failed is told by its caller, and by the exit code.

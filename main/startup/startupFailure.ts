@@ -27,10 +27,13 @@ export async function showStartupFailure(shell: Shell, code: string, dataDir: st
   const { app, dialogs } = shell
   const t = createTranslator(resolveLanguage('system', app.preferredLanguages[0] ?? app.locale))
   const values = { folder: dataDir, logsFolder: join(dataDir, 'gui-logs'), max: DATA_DIR_SOCKET_BUDGET_BYTES }
+  const message = t(failureKey(code), values)
+  // Where there is no display, this is all that the person sees.
+  process.stderr.write(`${message}\n`)
   const choice = await dialogs
     .message({
       title: app.name,
-      message: t(failureKey(code), values),
+      message,
       kind: 'error',
       buttons: [t('background.startupRetry'), t('background.startupQuit')],
       defaultId: 0,

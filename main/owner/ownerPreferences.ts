@@ -1,0 +1,45 @@
+import type { BackgroundPreferencesPatch } from '#contract/wire/preferences.ts'
+import { createSerialQueue } from '#platform/base/serialQueue.ts'
+
+import type { BrainHost } from '../host/brainHost.types.ts'
+import type { Logger } from '../log/logger.ts'
+import { type PreferenceContext, applyBackgroundPreferences, applyLoginPolicy } from './backgroundPreferences.ts'
+import type { LoginManager } from './loginManager.ts'
+import type { OwnerState } from './ownerState.ts'
+
+/** Changes the owner's preferences one after the other: each change builds on what the last one has stored. */
+export class OwnerPreferences {
+  readonly #state: OwnerState
+  readonly #manager: LoginManager
+  readonly #logger: Logger
+  readonly #inOrder = createSerialQueue()
+  #policyRan = false
+
+  constructor(state: OwnerState, manager: LoginManager, logger: Logger) {
+    this.#state = state
+    this.#manager = manager
+    this.#logger = logger
+  }
+
+  async change(patch: BackgroundPreferencesPatch, brain: BrainHost): Promise<void> {
+    await this.#inOrder(async () => {
+      Object.assign(this.#state, await applyBackgroundPreferences(this.#state.preferences, patch, this.#context(brain)))
+    })
+    this.#logger.info('audit background preferences changed')
+  }
+
+  /** Decides about the start at login; once in the owner's life. */
+  runLoginPolicy(onboardingCompleted: boolean, brain: BrainHost): void {
+    if (this.#policyRan) return
+    this.#policyRan = true
+    this.#inOrder(async () => {
+      const { defaulted, ...applied } = await applyLoginPolicy(this.#state.preferences, onboardingCompleted, this.#context(brain))
+      Object.assign(this.#state, applied)
+      if (defaulted) this.#logger.info('audit background start-at-login default applied')
+    }).catch(() => this.#logger.warn('Background sign-in setup unavailable'))
+  }
+
+  #context(brain: BrainHost): PreferenceContext {
+    return { platform: process.platform, manager: this.#manager, write: (preferences) => brain.preferences(preferences) }
+  }
+}
