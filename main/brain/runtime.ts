@@ -2,7 +2,6 @@ import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 import { createPeer } from '#contract/rpc/peer.ts'
 import { BackgroundPreferencesSchema } from '#contract/wire/preferences.ts'
-import { configureChatSearchRedactor } from '#store/search/redactor.ts'
 import { StoredRecord } from '#store/settings/records.ts'
 import { openStore, type Store } from '#store/store.ts'
 
@@ -16,9 +15,8 @@ import { services } from './registry.generated.ts'
 /** Opens the store, settles what an earlier process left unfinished, and answers every business method from then on. */
 export async function startDesktopBrain(input: RuntimeInput): Promise<BrainRuntime> {
   input.startupProgress('database')
-  const store = openStore(input.dataDir)
+  const store = openStore(input.dataDir, (text) => input.redactor.redact(text))
   try {
-    configureChatSearchRedactor(store.database, (text) => input.redactor.redact(text))
     return start(input, store)
   } catch (error) {
     store.close()

@@ -3,8 +3,13 @@ import * as z from 'zod'
 import type { ModelEndpoint } from './adapter.ts'
 import { failureOfStatus, modelFailure, ModelFailure } from './failure.ts'
 
-/** Asks an endpoint for the ids of its models. Fails with a `ModelFailure`, or with the signal's reason when that aborts. */
-export async function listModelIds(endpoint: ModelEndpoint, signal: AbortSignal): Promise<string[]> {
+export interface OfferedModel {
+  readonly id: string
+  readonly name?: string | undefined
+}
+
+/** Asks an endpoint for its models. Fails with a `ModelFailure`, or with the signal's reason when that aborts. */
+export async function listOfferedModels(endpoint: ModelEndpoint, signal: AbortSignal): Promise<OfferedModel[]> {
   const { query = '', headers } = requests[endpoint.api](endpoint.apiKey)
   try {
     const response = await (endpoint.fetch ?? fetch)(`${endpoint.baseUrl.replace(/\/+$/, '')}/models${query}`, {
@@ -14,17 +19,24 @@ export async function listModelIds(endpoint: ModelEndpoint, signal: AbortSignal)
     if (!response.ok) throw failureOfStatus(response.status, await response.text())
     const list = listSchema.safeParse(await response.json())
     if (!list.success) throw new ModelFailure('provider_error', 'The list of models cannot be read')
-    return [...new Set(list.data)]
+    return [...new Map(list.data.map((model) => [model.id, model])).values()]
   } catch (error) {
     signal.throwIfAborted()
     throw error instanceof SyntaxError ? new ModelFailure('provider_error', error.message) : modelFailure(error)
   }
 }
 
-const id = z.string().min(1)
+const text = z.string().min(1)
 const listSchema = z.union([
-  z.object({ data: z.array(z.object({ id })) }).transform(({ data }) => data.map((model) => model.id)),
-  z.object({ models: z.array(z.object({ name: id })) }).transform(({ models }) => models.map(({ name }) => name.replace(/^models\//, ''))),
+  z
+    .object({ data: z.array(z.object({ id: text, display_name: text.optional().catch(undefined) })) })
+    .transform(({ data }): OfferedModel[] => data.map((model) => ({ id: model.id, name: model.display_name }))),
+  z
+    .object({ models: z.array(z.object({ name: text, displayName: text.optional(), supportedGenerationMethods: z.array(text).optional() })) })
+    .transform(({ models }): OfferedModel[] =>
+      models
+        .filter(({ supportedGenerationMethods: methods }) => methods?.includes('generateContent') ?? true)
+        .map(({ name, displayName }) => ({ id: name.replace(/^models\//, ''), name: displayName }))),
 ])
 
 interface ListRequest {

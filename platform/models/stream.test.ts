@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
 import { startModelServer, testModel, type ModelServer, type Reply } from '../../test/modelServer.ts'
-import { listModelIds } from './discover.ts'
+import { listOfferedModels } from './discover.ts'
 import { userText } from './message.ts'
 import { streamModel, type ModelPiece, type ModelRequest } from './stream.ts'
 
@@ -99,6 +99,6 @@ test('an abort ends a reply at once with its own reason', async () => {
 
 test('an endpoint tells which models it has', async () => {
   const { signal } = new AbortController()
-  expect(await listModelIds({ api: 'openai-completions', baseUrl: server.baseUrl }, signal)).toEqual([testModel])
-  await expect(listModelIds({ api: 'openai-completions', baseUrl: `${server.baseUrl}/elsewhere` }, signal)).rejects.toMatchObject({ reason: 'provider_rejected' })
+  expect(await listOfferedModels({ api: 'openai-completions', baseUrl: server.baseUrl }, signal)).toEqual([{ id: testModel }])
+  await expect(listOfferedModels({ api: 'openai-completions', baseUrl: `${server.baseUrl}/elsewhere` }, signal)).rejects.toMatchObject({ reason: 'provider_rejected' })
 })

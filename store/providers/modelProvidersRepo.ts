@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import { nameSchema } from '#contract/common/id.ts'
+import { datetime } from '#contract/common/time.ts'
 import { CustomProviderSchema } from '#contract/providers/customProvider.ts'
 import { AddedModelIdSchema } from '#contract/providers/modelReference.ts'
 
@@ -10,6 +12,8 @@ const BuiltinConfigSchema = z.strictObject({
   addedModels: z.array(AddedModelIdSchema),
   /** The end of the saved key, by which a person tells keys apart. */
   keyHint: z.string().max(4).optional(),
+  /** The text models that the provider itself listed, and when. */
+  offered: z.strictObject({ at: datetime, models: z.array(z.strictObject({ id: nameSchema, name: nameSchema.optional() })) }).optional(),
 })
 const CustomConfigSchema = CustomProviderSchema.omit({ id: true, apiKey: true, headers: true })
 export type CustomProviderConfig = z.infer<typeof CustomConfigSchema>

@@ -9,10 +9,11 @@ const DELAY_MS = 1500
 /** Loads what the first message would otherwise wait for, and nothing that it won't need. */
 export function scheduleWarmUp(brain: Brain): () => void {
   const timer = setTimeout(() => {
-    const provider = brain.store.settings.get().defaultModel?.provider
-    const api = provider === undefined ? undefined : modelProviders(brain).providers.api(provider)
+    const { defaultModel } = brain.store.settings.get()
+    const { providers, models } = modelProviders(brain)
+    const api = defaultModel && providers.api(defaultModel.provider)
     // The first message meets a failure again, and tells it.
-    if (api) prepareApi(api).catch(() => {})
+    if (api) Promise.all([prepareApi(api), models.find(defaultModel)]).catch(() => {})
   }, DELAY_MS).unref()
   return () => clearTimeout(timer)
 }

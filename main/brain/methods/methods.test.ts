@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { startModelServer, testModel } from '../../../test/modelServer.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
@@ -25,16 +25,32 @@ test('a key is saved, hinted at, used up and forgotten, and never given back', a
   expect(await entry('openai')).toMatchObject({ configured: false, envDetected: true, envVarName: 'OPENAI_API_KEY' })
   await client.call('providers.setApiKey', { providerId: 'openai', apiKey: 'sk-0123456789abcdef' })
   expect(await entry('openai')).toMatchObject({ configured: true, keyHint: 'cdef' })
-  await client.call('providers.addModel', { providerId: 'openai', modelId: 'gpt-next' })
-  const models = await client.call('models.list', { availableOnly: true })
-  expect(new Set(models.map(({ provider }) => provider))).toEqual(new Set(['openai']))
-  expect(models.at(-1)).toMatchObject({ id: 'gpt-next', addedByUser: true })
 
   await client.call('providers.remove', { providerId: 'openai', auth: 'apiKey' })
   expect(await entry('openai')).toMatchObject({ configured: false })
   await client.call('providers.importFromEnv', { providerId: 'openai' })
   expect(await entry('openai')).toMatchObject({ configured: true, keyHint: 'ment' })
   await expect(client.call('providers.setApiKey', { providerId: 'github-copilot', apiKey: 'x' })).rejects.toThrow('subscription_unsupported')
+})
+
+test('a provider that is set up tells itself which models it has by now', async () => {
+  const { client } = brain
+  const offered = ['gpt-5-nano', 'gpt-5-nano-2025-08-07', 'gpt-9', 'text-embedding-3-large']
+  const request = vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ data: offered.map((id) => ({ id })) }))
+  try {
+    await client.call('providers.setApiKey', { providerId: 'openai', apiKey: 'sk-0123456789abcdef' })
+    expect((await client.call('models.list', { availableOnly: true })).length).toBeGreaterThan(2)
+    await new Promise((resolve) => client.on('providers.changed', resolve))
+    expect(await client.call('models.list', { availableOnly: true })).toMatchObject([
+      { id: 'gpt-5-nano', name: 'GPT-5 Nano', cost: { output: 0.4 } },
+      { id: 'gpt-9', contextWindow: 400_000, reasoning: true, cost: { output: null } },
+    ])
+    await client.call('providers.addModel', { providerId: 'openai', modelId: 'gpt-next' })
+    expect((await client.call('models.list', { availableOnly: true })).at(-1)).toMatchObject({ provider: 'openai', id: 'gpt-next', addedByUser: true })
+    expect(request).toHaveBeenCalledOnce()
+  } finally {
+    request.mockRestore()
+  }
 })
 
 test('a custom provider keeps what an update leaves out, also over a restart', async () => {

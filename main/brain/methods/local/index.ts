@@ -1,4 +1,4 @@
-import { listModelIds } from '#platform/models/discover.ts'
+import { listOfferedModels } from '#platform/models/discover.ts'
 
 import { defineMethods } from '../handlers.ts'
 
@@ -8,7 +8,7 @@ const PROBE_TIMEOUT_MS = 2000
 export const methods = defineMethods(() => ({
   'local.detectOllama': async (_, { signal }) => {
     const endpoint = { api: 'openai-completions', baseUrl: OLLAMA_URL } as const
-    const ids = await listModelIds(endpoint, AbortSignal.any([signal, AbortSignal.timeout(PROBE_TIMEOUT_MS)])).catch(() => undefined)
-    return { running: ids !== undefined, baseUrl: OLLAMA_URL, models: (ids ?? []).map((id) => ({ id })) }
+    const models = await listOfferedModels(endpoint, AbortSignal.any([signal, AbortSignal.timeout(PROBE_TIMEOUT_MS)])).catch(() => undefined)
+    return { running: models !== undefined, baseUrl: OLLAMA_URL, models: (models ?? []).map(({ id }) => ({ id })) }
   },
 }))

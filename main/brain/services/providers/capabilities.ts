@@ -25,6 +25,23 @@ export async function resolveCapabilities<Model extends Pick<CustomModel, 'id'>>
   })
 }
 
+/** The model whose id begins most like this one: a vendor's next model can do what its last one could. */
+export function closestRelative(id: string, known: readonly KnownModel[]): KnownModel | undefined {
+  let closest: KnownModel | undefined
+  let longest = 0
+  for (const model of known) {
+    const length = commonStart(id, model.id)
+    if (length > longest || model.id === id) [closest, longest] = [model, model.id === id ? Infinity : length]
+  }
+  return closest
+}
+
+function commonStart(a: string, b: string): number {
+  let length = 0
+  while (length < a.length && a[length] === b[length]) length++
+  return length
+}
+
 export const thinkingLevelsOf = (reasoning: boolean): CustomModelCapabilities['thinkingLevels'] =>
   reasoning ? ['off', 'low', 'medium', 'high'] : ['off']
 

@@ -5,16 +5,19 @@ import { loadKnownModels, type KnownModel } from '#platform/models/catalogue.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 import type { StoredProvider } from '#store/providers/modelProvidersRepo.ts'
 
-import { resolveCapabilities, thinkingLevelsOf, UNKNOWN_MODEL } from './capabilities.ts'
+import { closestRelative, resolveCapabilities, thinkingLevelsOf, UNKNOWN_MODEL } from './capabilities.ts'
+import type { Offers } from './offers.ts'
 import type { Providers } from './providers.ts'
 
 /** The models that Bots can use, and which of them have refused to answer lately. */
 export class Models {
   readonly #providers: Providers
+  readonly #offers: Offers
   readonly #failures = new Map<string, ModelHealthReason>()
 
-  constructor(providers: Providers) {
+  constructor(providers: Providers, offers: Offers) {
     this.#providers = providers
+    this.#offers = offers
     // What refused an old key may take the new one.
     providers.onChange(() => this.#failures.clear())
   }
@@ -25,6 +28,7 @@ export class Models {
     const stored = new Map(this.#providers.stored().map((provider) => [provider.id, provider]))
     const offered = [...new Set([...known.keys(), ...stored.keys()])].filter((id) => {
       const provider = stored.get(id)
+      if (provider) this.#offers.refresh(provider)
       return !availableOnly || (provider !== undefined && this.#providers.isConfigured(provider))
     })
     return (await Promise.all(offered.map((id) => modelsOf(id, known.get(id) ?? [], stored.get(id))))).flat()
@@ -35,8 +39,8 @@ export class Models {
     const stored = this.#providers.find(provider)
     const entered = enteredModels(stored).find((model) => model.id === id)
     if (entered) return (await complete(provider, [entered]))[0]
-    const known = stored?.kind === 'custom' ? undefined : (await loadKnownModels()).get(provider)?.find((model) => model.id === id)
-    return known && describe(known)
+    const known = stored?.kind === 'custom' ? [] : (await loadKnownModels()).get(provider) ?? []
+    return offeredModels(known, stored).find((model) => model.id === id)
   }
 
   /** Why a model cannot answer now, or null. */
@@ -64,8 +68,21 @@ function healthOf({ reason, status }: ModelFailure): ModelHealthReason | undefin
 async function modelsOf(provider: string, known: readonly KnownModel[], stored: StoredProvider | undefined): Promise<ModelInfo[]> {
   const entered = await complete(provider, enteredModels(stored))
   if (stored?.kind === 'custom') return entered
-  const ids = new Set(known.map(({ id }) => id))
-  return [...known.map(describe), ...entered.filter(({ id }) => !ids.has(id)).map((model) => ({ ...model, addedByUser: true as const }))]
+  const offered = offeredModels(known, stored)
+  const ids = new Set(offered.map(({ id }) => id))
+  return [...offered, ...entered.filter(({ id }) => !ids.has(id)).map((model) => ({ ...model, addedByUser: true as const }))]
+}
+
+/** What a provider lists itself, described by what is known of it or of its nearest relative; else what was known of it once. */
+function offeredModels(known: readonly KnownModel[], stored: StoredProvider | undefined): ModelInfo[] {
+  const offered = stored?.kind === 'builtin' ? stored.config.offered?.models : undefined
+  if (!offered) return known.map(describe)
+  return offered.flatMap(({ id, name }) => {
+    const relative = closestRelative(id, known)
+    if (!relative) return []
+    const model = describe(relative)
+    return relative.id === id ? [model] : [{ ...model, id, name: name ?? id, cost: UNKNOWN_COST }]
+  })
 }
 
 /** The models that the person named. */
@@ -89,10 +106,12 @@ async function complete(provider: string, models: readonly CustomModel[]): Promi
       reasoning,
       maxTokens: own.maxTokens ?? known.maxTokens,
       thinkingLevels: thinkingLevelsOf(reasoning),
-      cost: { input: null, output: null, cacheRead: null, cacheWrite: null },
+      cost: UNKNOWN_COST,
     }
   })
 }
+
+const UNKNOWN_COST = { input: null, output: null, cacheRead: null, cacheWrite: null }
 
 const describe = ({ input, cost, ...model }: KnownModel): ModelInfo => ({
   ...model,

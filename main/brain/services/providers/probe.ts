@@ -2,7 +2,7 @@ import type { CustomConnection } from '#contract/providers/customProvider.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import type { ModelEndpoint } from '#platform/models/adapter.ts'
-import { listModelIds } from '#platform/models/discover.ts'
+import { listOfferedModels } from '#platform/models/discover.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 import { userText } from '#platform/models/message.ts'
 import { streamModel } from '#platform/models/stream.ts'
@@ -14,8 +14,8 @@ const MAX_ATTEMPTS = 3
 /** Which models an endpoint offers, or why it doesn't say. */
 export async function fetchModels(endpoint: ModelEndpoint | CustomConnection, signal: AbortSignal): Promise<{ models: { id: string }[] }> {
   try {
-    const ids = await listModelIds(endpoint, AbortSignal.any([signal, AbortSignal.timeout(LIST_TIMEOUT_MS)]))
-    return { models: ids.map((id) => ({ id })) }
+    const models = await listOfferedModels(endpoint, AbortSignal.any([signal, AbortSignal.timeout(LIST_TIMEOUT_MS)]))
+    return { models: models.map(({ id }) => ({ id })) }
   } catch (error) {
     signal.throwIfAborted()
     throw new RpcError(RpcErrorCodes.internal, reasonOf(error))
@@ -31,8 +31,8 @@ export async function testEndpoint(endpoint: ModelEndpoint, models: readonly str
   const modelCount = models.length
   if (modelCount === 0) {
     try {
-      const ids = await listModelIds(endpoint, AbortSignal.any([signal, AbortSignal.timeout(ATTEMPT_TIMEOUT_MS)]))
-      return { ok: true, verification: 'credentials', modelCount: ids.length }
+      const offered = await listOfferedModels(endpoint, AbortSignal.any([signal, AbortSignal.timeout(ATTEMPT_TIMEOUT_MS)]))
+      return { ok: true, verification: 'credentials', modelCount: offered.length }
     } catch (error) {
       signal.throwIfAborted()
       return { ok: false, error: reasonOf(error), modelCount }

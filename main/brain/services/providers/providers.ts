@@ -3,6 +3,7 @@ import type { Provider } from '#contract/providers/provider.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { Emitter } from '#platform/base/event.ts'
 import type { ModelEndpoint } from '#platform/models/adapter.ts'
+import type { OfferedModel } from '#platform/models/discover.ts'
 import { knownProvider, type KnownProvider, type ModelApi } from '#platform/models/providers.ts'
 import { ModelProvidersRepo, type StoredBuiltinProvider, type StoredProvider } from '#store/providers/modelProvidersRepo.ts'
 
@@ -73,7 +74,7 @@ export class Providers {
         configured: provider !== undefined && this.isConfigured(provider),
         envDetected: entry.envVarName !== undefined && inEnvironment.has(entry.envVarName),
         ...(provider?.kind === 'builtin' && {
-          modelCount: entry.modelCount + provider.config.addedModels.length,
+          modelCount: (provider.config.offered?.models.length ?? entry.modelCount) + provider.config.addedModels.length,
           ...(provider.config.keyHint && { keyHint: provider.config.keyHint }),
         }),
         ...(provider?.kind === 'custom' && customEntry(provider.config)),
@@ -101,6 +102,12 @@ export class Providers {
       if (key) return this.setApiKey(id, key.trim())
     }
     throw new RpcError(RpcErrorCodes.invalidParams, 'env_key_missing')
+  }
+
+  /** Keeps what a provider says it offers; the packaged catalogue only grows older. */
+  saveOffered(id: string, models: readonly OfferedModel[]): void {
+    const { config, ...provider } = this.#builtin(id)
+    this.#save({ ...provider, config: { ...config, offered: { at: new Date().toISOString(), models: [...models] } } })
   }
 
   addModel(id: string, modelId: string): void {

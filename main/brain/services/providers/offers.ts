@@ -1,0 +1,53 @@
+import { listOfferedModels, type OfferedModel } from '#platform/models/discover.ts'
+import type { StoredProvider } from '#store/providers/modelProvidersRepo.ts'
+
+import type { Brain } from '../../brain.ts'
+import type { Providers } from './providers.ts'
+
+const FRESH_MS = 24 * 3_600_000
+const TIMEOUT_MS = 20_000
+
+/** Kinds of models that the same list names and that write no text. */
+const NOT_TEXT = /embed|moderation|whisper|transcribe|tts|speech|audio|realtime|image|dall-e|sora|video|veo|imagen|rerank/i
+
+/** Asks the providers that are set up once a day which models they have, since vendors bring out new ones and end old ones. */
+export class Offers {
+  readonly #brain: Brain
+  readonly #providers: Providers
+  /** When each provider was last asked, answered or not. */
+  readonly #asked = new Map<string, number>()
+
+  constructor(brain: Brain, providers: Providers) {
+    this.#brain = brain
+    this.#providers = providers
+    // A new key may open what the old one did not.
+    providers.onChange(() => this.#asked.clear())
+  }
+
+  /** Does its work in the background; a change is told as every other change of the providers. */
+  refresh(provider: StoredProvider): void {
+    if (provider.kind === 'custom' || !this.#providers.isConfigured(provider)) return
+    const last = Math.max(this.#asked.get(provider.id) ?? 0, Date.parse(provider.config.offered?.at ?? '') || 0)
+    if (Date.now() - last < FRESH_MS) return
+    this.#asked.set(provider.id, Date.now())
+    // Without an answer the known models stay.
+    this.#ask(provider.id).catch(() => {})
+  }
+
+  async #ask(id: string): Promise<void> {
+    const endpoint = await this.#providers.endpoint(id)
+    if (!endpoint) return
+    const models = await listOfferedModels(endpoint, AbortSignal.any([this.#brain.stopping, AbortSignal.timeout(TIMEOUT_MS)]))
+    const textModels = withoutDatedTwins(models.filter((model) => !NOT_TEXT.test(model.id)))
+    if (textModels.length > 0 && !this.#brain.stopping.aborted) this.#providers.saveOffered(id, textModels)
+  }
+}
+
+/** Of a model that is listed with and without the date of its version, only the plain name stays. */
+function withoutDatedTwins(models: readonly OfferedModel[]): OfferedModel[] {
+  const ids = new Set(models.map(({ id }) => id))
+  return models.filter(({ id }) => {
+    const plain = id.replace(/-\d{4}-\d{2}-\d{2}$/, '')
+    return plain === id || !ids.has(plain)
+  })
+}
