@@ -5,12 +5,19 @@ import { Database } from './base/database.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
+import { GroupAcpRepo } from './groups/groupAcpRepo.ts'
+import { GroupFoldersRepo } from './groups/groupFoldersRepo.ts'
+import { GroupHandoffsRepo } from './groups/groupHandoffsRepo.ts'
+import { GroupMemberWorkspacesRepo } from './groups/groupMemberWorkspacesRepo.ts'
+import { GroupsRepo } from './groups/groupsRepo.ts'
+import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
 import { MessagesRepo } from './messages/messagesRepo.ts'
 import { TaskResultsRepo } from './messages/taskResultsRepo.ts'
 import { ToolCallsRepo } from './messages/toolCallsRepo.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
+import { GroupPlansRepo } from './plans/groupPlansRepo.ts'
 import { RunEventsRepo } from './runs/runEventsRepo.ts'
 import { RunsRepo } from './runs/runsRepo.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
@@ -27,6 +34,8 @@ export class Store {
   readonly database: Database
   /** The folder that stored file paths are relative to. */
   readonly dataFolder: string
+  /** Takes secrets out of what Bots wrote, for the texts that are kept without them. */
+  readonly redact: (text: string) => string
 
   readonly settings = new SettingsRepo(this)
   readonly bots = new BotsRepo(this)
@@ -39,12 +48,20 @@ export class Store {
   readonly attachments = new AttachmentsRepo(this)
   readonly taskResults = new TaskResultsRepo(this)
   readonly toolCalls = new ToolCallsRepo(this)
+  readonly groups = new GroupsRepo(this)
+  readonly groupFolders = new GroupFoldersRepo(this)
+  readonly groupMemberWorkspaces = new GroupMemberWorkspacesRepo(this)
+  readonly groupTasks = new GroupTasksRepo(this)
+  readonly groupHandoffs = new GroupHandoffsRepo(this)
+  readonly groupPlans = new GroupPlansRepo(this)
+  readonly groupAcp = new GroupAcpRepo(this)
   readonly runs = new RunsRepo(this)
   readonly runEvents = new RunEventsRepo(this)
 
-  constructor(database: Database, dataFolder: string) {
+  constructor(database: Database, dataFolder: string, redact: (text: string) => string) {
     this.database = database
     this.dataFolder = dataFolder
+    this.redact = redact
   }
 
   close(): void {
@@ -55,7 +72,7 @@ export class Store {
 export const databaseFile = (dataFolder: string): string => join(dataFolder, 'veskbot.db')
 
 /** Opens the data folder's database, creating or updating it; fails with "database_newer_than_app" for a newer one. */
-export function openStore(dataFolder: string): Store {
+export function openStore(dataFolder: string, redact: (text: string) => string): Store {
   const file = databaseFile(dataFolder)
   refuseNewer(file, migrations)
   // Created here, since SQLite would let others read it.
@@ -63,9 +80,9 @@ export function openStore(dataFolder: string): Store {
   const database = new Database(file)
   try {
     database.execute('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
-    configureChatSearchRedactor(database)
+    configureChatSearchRedactor(database, redact)
     migrate(database, file, migrations)
-    return new Store(database, dataFolder)
+    return new Store(database, dataFolder, redact)
   } catch (error) {
     database.close()
     throw error

@@ -8,14 +8,12 @@ import type { Run } from '#contract/runs/run.ts'
 
 import type { NewBot } from './bots/botsRepo.ts'
 import type { NewRun } from './runs/runsRepo.ts'
-import { configureChatSearchRedactor } from './search/redactor.ts'
 import { openStore, type Store } from './store.ts'
 
 /** A store for one test in a folder of its own; dispose of it with the function that `beforeEach` may return. */
 export function createTestStore(): { store: Store; dispose: () => void } {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
-  const store = openStore(folder)
-  configureChatSearchRedactor(store.database, (text) => text)
+  const store = openStore(folder, (text) => text)
   return {
     store,
     dispose: () => {

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { PageSchema } from '../common/page.ts'
 import { MAX_PATH_LENGTH } from '../common/path.ts'
 import { datetime } from '../common/time.ts'
 import { RunnerLocationSchema } from '../execution/location.ts'
@@ -98,6 +99,29 @@ export type Group = z.infer<typeof GroupSchema>
 /** A change to a group: what is absent stays as it is. */
 export const GroupPatchSchema = z.strictObject({ ...changeable, externalAgentStepContext: z.boolean() }).partial()
 export type GroupPatch = z.infer<typeof GroupPatchSchema>
+
+/** Without a coordinator it is the main Bot if that is a member, or else the first member that can be one. */
+export const NewGroupSchema = z.strictObject({
+  name: changeable.name,
+  botIds: z
+    .array(IdSchema)
+    .min(2)
+    .max(MAX_GROUP_MEMBERS)
+    .refine((ids) => new Set(ids).size === ids.length, 'Duplicate member'),
+  coordinatorBotId: IdSchema.optional(),
+  announcement: changeable.announcement.optional(),
+  autoRoundLimit: changeable.autoRoundLimit.default(8),
+  externalAgentStepContext: z.boolean().optional(),
+  workplace: GroupWorkplaceSchema.optional(),
+})
+export type NewGroup = z.input<typeof NewGroupSchema>
+
+export const GroupPageSchema = PageSchema.extend({
+  /** What the name must hold. */
+  query: z.string().trim().max(200).optional(),
+  archived: z.boolean().optional(),
+})
+export type GroupPage = z.infer<typeof GroupPageSchema>
 
 /** The first requests that a group suggests. */
 export const GroupQuickStartsSchema = z.array(z.string().trim().min(1).max(300)).min(1).max(6)

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
-import { IdSchema } from '../common/id.ts'
+import { countSchema, IdSchema } from '../common/id.ts'
+import { PageSchema } from '../common/page.ts'
 import { datetime } from '../common/time.ts'
 import { ModelOverrideSchema } from '../providers/modelReference.ts'
 import { AgentErrorCodeSchema } from '../runs/errorCode.ts'
@@ -28,8 +29,12 @@ const activity = z.strictObject({
     .optional(),
 })
 
+/** Who asked for a task: the coordinator while it handled a message, or the person. */
+export const GroupTaskOriginSchema = z.enum(['user', 'coordinator'])
+export type GroupTaskOrigin = z.infer<typeof GroupTaskOriginSchema>
+
 const source = z.strictObject({
-  kind: z.enum(['user', 'coordinator', 'unknown']),
+  kind: z.enum([...GroupTaskOriginSchema.options, 'unknown']),
   messageId: IdSchema.nullable(),
   conversationId: IdSchema.nullable(),
   /** The message whose handling created this task and its siblings. */
@@ -65,3 +70,41 @@ export const GroupTaskSchema = z.strictObject({
   handoff: GroupTaskHandoffSchema.optional(),
 })
 export type GroupTask = z.infer<typeof GroupTaskSchema>
+
+export const GroupTaskPageSchema = PageSchema.extend({
+  status: GroupTaskStatusSchema.optional(),
+  origin: GroupTaskOriginSchema.optional(),
+  section: z.enum(['open', 'closed']).optional(),
+})
+export type GroupTaskPage = z.infer<typeof GroupTaskPageSchema>
+
+const MAX_SUMMARY = 200
+
+export const GroupTaskSummaryQuerySchema = z.strictObject({
+  groupId: IdSchema,
+  origin: GroupTaskOriginSchema.optional(),
+  /** The messages on the screen. */
+  messageIds: z.array(IdSchema).max(MAX_SUMMARY).optional(),
+})
+export type GroupTaskSummaryQuery = z.infer<typeof GroupTaskSummaryQuerySchema>
+
+/** How many tasks a group's current topic has, and what came of the messages that were asked about. */
+export const GroupTaskSummarySchema = z.strictObject({
+  openCount: countSchema,
+  closedCount: countSchema,
+  /** The tasks, or the steps of the plan, that a message led to. */
+  batches: z.array(z.strictObject({ messageId: IdSchema, count: countSchema, done: countSchema })).max(MAX_SUMMARY),
+  /** The members that a message asked for help. */
+  collaborations: z
+    .array(
+      z.strictObject({
+        messageId: IdSchema,
+        targetBotId: IdSchema,
+        runId: IdSchema,
+        threadId: IdSchema.nullable(),
+        status: z.enum(['queued', 'running', 'done', 'error', 'aborted']),
+      }),
+    )
+    .max(MAX_SUMMARY),
+})
+export type GroupTaskSummary = z.infer<typeof GroupTaskSummarySchema>

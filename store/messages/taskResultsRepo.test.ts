@@ -21,6 +21,7 @@ beforeEach(() => {
   taskId = insertRow(store, 'group_tasks', {
     group_id: group.groupId,
     thread_conversation_id: threadId,
+    topic_conversation_id: topicId,
     assignee_bot_id: member.id,
     created_by_bot_id: lead.id,
     title: 'Task',

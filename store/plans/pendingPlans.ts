@@ -1,9 +1,4 @@
-/** The conditions of the two indexes of messages that carry something of a plan, to which the queries are bound. */
-const hasPlan = "json_extract(usage, '$.groupPlan') IS NOT NULL"
-const hasPlanEvent = `(json_extract(usage, '$.groupWorkflowDecision') IS NOT NULL
-  OR json_extract(usage, '$.groupPlanLimit') IS NOT NULL
-  OR json_extract(usage, '$.groupPlanConclusion') IS NOT NULL
-  OR json_extract(usage, '$.groupPlanDone') IS NOT NULL)`
+import { hasPlan, hasPlanEvent } from './planMessages.ts'
 
 /** Messages by a group's coordinator in one of its active main topics, beside the group's current cycle of work. */
 const coordinatorMessages = (index: string): string => `messages INDEXED BY ${index}

@@ -91,6 +91,7 @@ test('a run takes the model of its task, else of its topic, else of the topic ab
   const taskId = insertRow(store, 'group_tasks', {
     group_id: groupId,
     thread_conversation_id: thread,
+    topic_conversation_id: topicId,
     assignee_bot_id: bot.id,
     created_by_bot_id: bot.id,
     title: 't',

@@ -13,6 +13,7 @@ import { readPage } from '../base/page.ts'
 import { insertRow, now, type Row, updateRow } from '../base/rows.ts'
 import { readSetting, writeSetting } from '../settings/settingRows.ts'
 import type { Store } from '../store.ts'
+import { mainTopicOf } from './mainTopic.ts'
 import { modelOverrideProjection, parseConversation, topicColumns } from './topicRow.ts'
 
 const currentKey = (botId: string): string => `topic:${botId}`
@@ -116,12 +117,7 @@ export class ConversationsRepo {
 
   /** The group's current main topic. */
   forGroup(groupId: string): Conversation | undefined {
-    return this.#first(
-      `group_id = ? AND kind = 'group'
-      ORDER BY id IS (SELECT conversation_id FROM group_current_topics WHERE group_id = conversations.group_id) DESC,
-        archived_at IS NOT NULL, updated_at DESC, id DESC`,
-      groupId,
-    )
+    return this.#first(`id = ${mainTopicOf('?1')}`, groupId)
   }
 
   threads(groupId: string, page: Page = {}): Conversation[] {

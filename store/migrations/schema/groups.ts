@@ -69,6 +69,8 @@ export const groups: Migration = {
       id TEXT PRIMARY KEY,
       group_id TEXT NOT NULL REFERENCES groups (id) ON DELETE CASCADE,
       thread_conversation_id TEXT NOT NULL REFERENCES conversations (id) ON DELETE CASCADE,
+      -- The main topic that the thread hangs under.
+      topic_conversation_id TEXT NOT NULL,
       assignee_bot_id TEXT NOT NULL,
       created_by_bot_id TEXT NOT NULL,
       title TEXT NOT NULL,
@@ -82,6 +84,7 @@ export const groups: Migration = {
       model_override TEXT
     ) STRICT;
     CREATE INDEX group_tasks_group ON group_tasks (group_id, created_at, id);
+    CREATE INDEX group_tasks_topic ON group_tasks (topic_conversation_id, created_at, id) WHERE quiet_at IS NULL;
     CREATE INDEX group_tasks_open ON group_tasks (group_id, assignee_bot_id, created_at, id) WHERE status = 'open';
     CREATE INDEX group_tasks_thread ON group_tasks (thread_conversation_id);
 

@@ -219,6 +219,7 @@ export const runs: Migration = {
       DELETE FROM execution_budgets WHERE root_run_id = OLD.id;
       DELETE FROM continuation_ledgers WHERE root_run_id = OLD.id;
       DELETE FROM continuation_intents WHERE root_run_id = OLD.id;
+      DELETE FROM settings WHERE key = 'acp-group-stop:' || OLD.id;
     END;
     CREATE TRIGGER conversations_removed AFTER DELETE ON conversations BEGIN
       DELETE FROM continuation_intents WHERE conversation_id = OLD.id;
