@@ -36,7 +36,7 @@ test('a brain serves pages and owner, and asks the owner for what it may not hol
   const settings = vi.fn()
   await using owner = startTestOwner({
     ...options,
-    originalEnv: { ...process.env, openai_api_key: 'lower', OPENAI_API_KEY: 'sk-1' },
+    env: { openai_api_key: 'lower', OPENAI_API_KEY: 'sk-1' },
     beforeBootstrap: async (pid) => void order.push(pid === children[0]?.pid ? 'published' : 'wrong pid'),
     onStartupProgress: (phase) => void order.push(phase),
     onSettings: settings,
@@ -80,7 +80,7 @@ test('a brain that is killed starts again', async () => {
 
 test('a brain that ends three times within half a minute is left alone until somebody asks for it', async () => {
   const { options, until } = observe()
-  await using owner = startTestOwner({ ...options, originalEnv: { ...process.env, TEST_BRAIN: 'crash' } })
+  await using owner = startTestOwner({ ...options, env: { TEST_BRAIN: 'crash' } })
   await until('restarting', 'restarting', 'failed')
   expect(() => owner.host.requirePeer()).toThrow('brain_disconnected')
   owner.host.requestRestart()()
@@ -98,7 +98,7 @@ test('a brain that was started early is taken over, and no brain outlives its ow
 
 test('data of a newer version is reported once and for good', async () => {
   const { options, until, seen, exits } = observe()
-  await using owner = startTestOwner({ ...options, originalEnv: { ...process.env, TEST_BRAIN: 'newer-data' } })
+  await using owner = startTestOwner({ ...options, env: { TEST_BRAIN: 'newer-data' } })
   await until('failed: database_newer_than_app')
   await vi.waitFor(() => expect(exits).toEqual([1]), { timeout: 5_000 })
   expect(() => owner.host.requestRestart()).toThrow('brain_restart_unavailable')

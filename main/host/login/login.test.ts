@@ -34,6 +34,13 @@ describe.runIf(process.platform !== 'win32')('the login shell’s PATH', () => {
     expect(await readWith('sleep 60')).toBeUndefined()
   })
 
+  test('is not learnt at the cost of a start-up file that cleans up behind itself', async () => {
+    const lock = join(home, 'lock')
+    writeFileSync(join(home, 'slow'), `trap 'rm "${lock}"' EXIT\ntouch "${lock}"\nsleep 60`)
+    expect(await readWith(`bash "${home}/slow"`)).toBeUndefined()
+    await vi.waitFor(() => expect(existsSync(lock)).toBe(false), { timeout: 5_000 })
+  })
+
   test('comes though a program that the shell left behind holds its output open', async () => {
     expect(await readWith(`sleep 60 &\nPATH="${home}:$PATH"`)).toContain(home)
   })

@@ -101,13 +101,16 @@ async function runShell(shell: string, env: NodeJS.ProcessEnv, signal: AbortSign
     return await untilAborted(promise, signal)
   } finally {
     endGroup(child.pid)
+    child.stdout.destroy()
+    child.unref()
   }
 }
 
+/** As a terminal that is closed: what the start-up files run can still clean up, where a kill would leave its locks behind. */
 function endGroup(leader: number | undefined): void {
   if (leader === undefined) return
   try {
-    process.kill(-leader, 'SIGKILL')
+    process.kill(-leader, 'SIGHUP')
   } catch {
     // Nothing of it is left.
   }
