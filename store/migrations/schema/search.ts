@@ -21,8 +21,11 @@ export const search: Migration = {
     ) STRICT;
     CREATE INDEX chat_search_documents_pending ON chat_search_documents (message_id) WHERE body IS NULL;
 
+    -- Two blanks after each text let every character begin a trigram: queries of one or two characters are looked up as
+    -- the beginning of trigrams.
     CREATE VIRTUAL TABLE chat_search_fts USING fts5
       (scope UNINDEXED, body, content = '', contentless_delete = 1, tokenize = 'trigram');
+    CREATE VIRTUAL TABLE chat_search_trigrams USING fts5vocab (chat_search_fts, instance);
 
     CREATE TABLE chat_search_backfill (
       id INTEGER PRIMARY KEY CHECK (id = 1),
@@ -36,6 +39,8 @@ export const search: Migration = {
       through_id INTEGER
     ) STRICT;
     CREATE TABLE chat_search_pruned_imports (import_id TEXT PRIMARY KEY) STRICT;
+    -- Messages older than the index get their documents in the background.
+    INSERT INTO chat_search_backfill SELECT 1, '', max(id) FROM messages HAVING max(id) IS NOT NULL;
 
     CREATE TRIGGER messages_search_added AFTER INSERT ON messages BEGIN
       INSERT INTO chat_search_documents (message_id, scope, body, created_at)
@@ -50,12 +55,12 @@ export const search: Migration = {
     -- indexes what was stored meanwhile.
     CREATE TRIGGER chat_search_documents_added AFTER INSERT ON chat_search_documents
     WHEN NEW.body <> '' AND ${indexIsWritable} BEGIN
-      INSERT INTO chat_search_fts (rowid, scope, body) VALUES (NEW.id, NEW.scope, NEW.body);
+      INSERT INTO chat_search_fts (rowid, scope, body) VALUES (NEW.id, NEW.scope, NEW.body || '  ');
     END;
     CREATE TRIGGER chat_search_documents_changed AFTER UPDATE OF body ON chat_search_documents
     WHEN NEW.body IS NOT OLD.body AND ${indexIsWritable} BEGIN
       DELETE FROM chat_search_fts WHERE rowid = OLD.id;
-      INSERT INTO chat_search_fts (rowid, scope, body) SELECT NEW.id, NEW.scope, NEW.body WHERE NEW.body <> '';
+      INSERT INTO chat_search_fts (rowid, scope, body) SELECT NEW.id, NEW.scope, NEW.body || '  ' WHERE NEW.body <> '';
     END;
     CREATE TRIGGER chat_search_documents_removed AFTER DELETE ON chat_search_documents
     WHEN OLD.body <> '' AND ${indexIsWritable} BEGIN

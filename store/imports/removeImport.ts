@@ -1,0 +1,51 @@
+import { sleep } from '#platform/base/wait.ts'
+
+import { ChatSearchIndex } from '../search/chatSearchIndex.ts'
+import type { Store } from '../store.ts'
+import type { CleanupResult, CleanupStep } from './cleanupRequest.ts'
+import type { CleanupThread } from './cleanupThread.ts'
+
+const busyPauseMs = 50
+
+/** Deletes files that only the import needed. One that is gone already is no fault: a removal may be taken up again. */
+export interface ImportFiles {
+  removeAttachments(files: readonly { path: string; botId: string }[]): Promise<void>
+  removeSessions(files: readonly { file: string; botId: string }[]): Promise<void>
+}
+
+type Answer<Kind> = Extract<CleanupResult, { kind: Kind }>
+
+/**
+ * Removes an import that is being undone or discarded, with its files. Can be cut off anywhere and begun anew. Each step
+ * is asked for by the thread that also writes the chats, so while a chat writes, the clean-up asks for nothing.
+ */
+export async function removeImport(store: Store, thread: CleanupThread, importId: string, files: ImportFiles, signal: AbortSignal): Promise<void> {
+  const run = async <Kind extends CleanupStep['kind']>(step: CleanupStep & { kind: Kind }): Promise<Answer<Kind>> => {
+    for (;;) {
+      signal.throwIfAborted()
+      const result = await thread.run(step)
+      if (isAnswer(result, step.kind)) return result
+      if (result.kind === 'failed') throw new Error('import_cleanup_failed')
+      await sleep(busyPauseMs, signal)
+    }
+  }
+
+  // The files are known only as long as the rows that name them are there.
+  for (let after: number | undefined = 0; after !== undefined; ) {
+    const page: Answer<'attachments'> = await run({ kind: 'attachments', id: importId, after })
+    await files.removeAttachments(page.files)
+    after = page.cursor
+  }
+  for (let after: number | undefined = 0; after !== undefined; ) {
+    const page: Answer<'sessions'> = await run({ kind: 'sessions', id: importId, after })
+    await files.removeSessions(page.files)
+    await run({ kind: 'clearSessions', ids: page.ids })
+    after = page.cursor
+  }
+  while (!(await run({ kind: 'import', id: importId })).finish);
+
+  const searchIndex = new ChatSearchIndex(store.database)
+  while (searchIndex.rebuilding()) await run({ kind: 'search' })
+}
+
+const isAnswer = <Kind extends string>(result: CleanupResult, kind: Kind): result is Answer<Kind> => result.kind === kind
