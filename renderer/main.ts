@@ -24,14 +24,15 @@ function painted(): Promise<void> {
 }
 
 async function start(): Promise<void> {
+  // Whatever comes next would hold up the frame that stands in the page already.
+  await painted()
   const startup = window.veskbotStartup
   const { systemLocale, labels } = await readStartupDisplay(startup, navigator.language, DISPLAY_MS)
   const status = document.querySelector('.startup [role=status]')
   if (labels && status) status.textContent = labels[resolveLanguage(language, systemLocale)]['brain.starting']
 
-  // Loading the application would hold the frame up.
   await painted()
-  // It calls handlers that the process may still be about to register.
+  // The application calls handlers that the process may still be about to register.
   const [{ mountApp }] = await Promise.all([import('./shell/App.tsx'), startup?.ready().catch(() => {})])
   mountApp(systemLocale)
 }

@@ -5,14 +5,11 @@ import {
   STARTUP_TIMING_CHANNEL,
   TITLE_OVERLAY_ARG,
 } from '#contract/desktop/channels.ts'
-import { StartupLabelsSchema } from '#contract/desktop/startupLabels.ts'
-import { StartupProgressEventSchema } from '#contract/desktop/startupProgress.ts'
-import { StartupSnapshotSchema } from '#contract/desktop/startupSnapshot.ts'
 import type { ShellBridge } from '#platform/shell/bridge/types.ts'
 
 const MAX_LOCALE_LENGTH = 100
 
-export function createStartupBridge(shell: ShellBridge): StartupBridge {
+export function createStartupBridge(shell: ShellBridge, records: () => Promise<typeof import('./records.ts')>): StartupBridge {
   const ask = (action: string, snapshot?: unknown): Promise<unknown> =>
     shell.request(STARTUP_SNAPSHOT_CHANNEL, { action, ...(snapshot !== undefined && { snapshot }) })
   return {
@@ -21,12 +18,19 @@ export function createStartupBridge(shell: ShellBridge): StartupBridge {
       const locale = await ask('locale')
       return typeof locale === 'string' && locale.length < MAX_LOCALE_LENGTH ? locale : 'en'
     },
-    labels: async () => StartupLabelsSchema.safeParse(await ask('labels')).data ?? null,
+    async labels() {
+      const labels = await ask('labels')
+      return (await records()).StartupLabelsSchema.safeParse(labels).data ?? null
+    },
     async ready() {
       await ask('ready')
     },
-    read: async () => StartupSnapshotSchema.safeParse(await ask('read')).data ?? null,
+    async read() {
+      const snapshot = await ask('read')
+      return (await records()).StartupSnapshotSchema.safeParse(snapshot).data ?? null
+    },
     async save(snapshot) {
+      const { StartupSnapshotSchema } = await records()
       await ask('save', StartupSnapshotSchema.parse(snapshot))
     },
     async clear() {
@@ -36,8 +40,8 @@ export function createStartupBridge(shell: ShellBridge): StartupBridge {
     },
     timing: (record) => shell.send(STARTUP_TIMING_CHANNEL, record),
     onProgress: (listener) =>
-      shell.on(STARTUP_PROGRESS_CHANNEL, (value) => {
-        const event = StartupProgressEventSchema.safeParse(value).data
+      shell.on(STARTUP_PROGRESS_CHANNEL, async (value) => {
+        const event = (await records()).StartupProgressEventSchema.safeParse(value).data
         if (event) listener(event)
       }),
   }

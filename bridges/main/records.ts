@@ -1,0 +1,7 @@
+export { IdSchema } from '#contract/common/id.ts'
+export { StartupLabelsSchema } from '#contract/desktop/startupLabels.ts'
+export { StartupProgressEventSchema } from '#contract/desktop/startupProgress.ts'
+export { StartupSnapshotSchema } from '#contract/desktop/startupSnapshot.ts'
+export { DesktopUpdateStateSchema } from '#contract/desktop/updates.ts'
+export { SkillDropPathsSchema } from '#contract/host/skillDrop.ts'
+export { Questions } from './questions.ts'
