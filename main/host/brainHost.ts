@@ -148,6 +148,7 @@ class SupervisedBrain implements BrainHost {
     clearTimeout(this.#restartTimer)
     this.#outbox.clear()
     this.#navigation = undefined
+    this.#terminalPath.dispose()
     this.#endUse()
     await this.#retire()
     await this.#loginItem.settled()

@@ -19,7 +19,7 @@ describe.runIf(process.platform !== 'win32')('the login shell’s PATH', () => {
   /** Its start-up files run as the person wrote them. */
   const readWith = (profile: string) => {
     writeFileSync(join(home, '.profile'), profile)
-    return readLoginShellPath('linux', { HOME: home, SHELL: '/bin/fish' })
+    return readLoginShellPath('linux', { HOME: home, SHELL: '/bin/fish' }, new AbortController().signal)
   }
 
   test('holds the folders that are there, each once and in order', async () => {
@@ -28,13 +28,12 @@ describe.runIf(process.platform !== 'win32')('the login shell’s PATH', () => {
     expect(await readWith(`echo hello\nPATH="${two}:relative::${one}:${home}/gone:${two}"`)).toEqual([two, one])
   })
 
-  test('is given up when the shell fails, hangs or floods', async () => {
+  test('is given up when the shell fails or floods', async () => {
     expect(await readWith('exit 3')).toBeUndefined()
     expect(await readWith('while :; do echo aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa; done')).toBeUndefined()
-    expect(await readWith('sleep 60')).toBeUndefined()
   })
 
-  test('is not learnt at the cost of a start-up file that cleans up behind itself', async () => {
+  test('is given up after three seconds, and whatever runs then can clean up behind itself', async () => {
     const lock = join(home, 'lock')
     writeFileSync(join(home, 'slow'), `trap 'rm "${lock}"' EXIT\ntouch "${lock}"\nsleep 60`)
     expect(await readWith(`bash "${home}/slow"`)).toBeUndefined()

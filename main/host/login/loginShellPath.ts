@@ -37,9 +37,13 @@ export async function writeCachedLoginShellPath(dataDir: string, path: readonly 
 }
 
 /** The folders of PATH as the person's login shell builds it, or undefined when that can't be learnt. */
-export async function readLoginShellPath(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Promise<string[] | undefined> {
+export async function readLoginShellPath(
+  platform: NodeJS.Platform,
+  env: NodeJS.ProcessEnv,
+  cancel: AbortSignal,
+): Promise<string[] | undefined> {
   if (platform === 'win32') return undefined
-  const signal = AbortSignal.timeout(TIMEOUT_MS)
+  const signal = AbortSignal.any([cancel, AbortSignal.timeout(TIMEOUT_MS)])
   try {
     return await untilAborted(runShell(shellFor(platform, env), env, signal).then(readFolders), signal)
   } catch {

@@ -8,6 +8,7 @@ export class TerminalPath {
   readonly #logger: Logger
   #folders: readonly string[]
   #asked = false
+  readonly #disposed = new AbortController()
 
   constructor(dataDir: string, env: NodeJS.ProcessEnv, logger: Logger) {
     this.#dataDir = dataDir
@@ -25,7 +26,8 @@ export class TerminalPath {
     if (this.#asked) return
     this.#asked = true
     const start = performance.now()
-    const folders = await readLoginShellPath(process.platform, this.#env)
+    const folders = await readLoginShellPath(process.platform, this.#env, this.#disposed.signal)
+    if (this.#disposed.signal.aborted) return
     this.#logger.info({
       module: 'environment',
       event: folders ? 'login_shell_path_read' : 'login_shell_path_unavailable',
@@ -37,5 +39,9 @@ export class TerminalPath {
     changed(folders)
     // Without the file, the next start only learns of them later.
     await writeCachedLoginShellPath(this.#dataDir, folders).catch(() => {})
+  }
+
+  dispose(): void {
+    this.#disposed.abort()
   }
 }
