@@ -5,6 +5,7 @@ export type FromPage =
   | { kind: 'request'; id: number; channel: string; value?: unknown }
   | { kind: 'send'; channel: string; value?: unknown }
   | { kind: 'file'; id: number }
+  | { kind: 'link'; url: string }
   | { kind: 'window'; event: WindowEvent }
 
 /** What happens to a window and is only seen in its page. */

@@ -1,7 +1,8 @@
 import type { openBorder } from './border.ts'
-import type { FromPage, PageWire, ToPage, WindowEvent } from './messages.ts'
+import type { FromPage, PageWire, ToPage } from './messages.ts'
 import type { pack, unpack } from './pack.ts'
 import type { PagePort, ShellBridge } from './types.ts'
+import type { watchWindow } from './watchWindow.ts'
 
 export interface PrivilegedOptions extends Pick<ShellBridge, 'argv' | 'platform' | 'env'> {
   here: string
@@ -19,16 +20,13 @@ interface Tools {
   openBorder: typeof openBorder
   pack: typeof pack
   unpack: typeof unpack
+  watchWindow: typeof watchWindow
   /** Hands a text to the process. */
   deliver: (text: string) => void
 }
 
-declare const window: EventTarget
-declare const document: { hasFocus(): boolean }
-
 /** Makes a page's `shellBridge`. Put into pages as its source text, it refers to nothing but its arguments. */
 export function createBridge(options: PrivilegedOptions, tools: Tools): { bridge: ShellBridge; inbox: Inbox } {
-  const INPUT_EVERY_MS = 1_000
   const listeners = new Map<string, Set<(value: unknown, port?: PagePort) => void>>()
   const requests = new Map<number, PromiseWithResolvers<unknown>>()
   const ports = new Map<number, PagePort>()
@@ -106,19 +104,7 @@ export function createBridge(options: PrivilegedOptions, tools: Tools): { bridge
     },
   })
 
-  const report = (event: WindowEvent): void => tell({ kind: 'window', event })
-  for (const event of ['focus', 'blur', 'resize'] as const) window.addEventListener(event, () => report(event))
-  let lastInput = -INPUT_EVERY_MS
-  for (const event of ['pointerdown', 'pointermove', 'keydown', 'wheel']) {
-    window.addEventListener(event, () => {
-      if (performance.now() - lastInput < INPUT_EVERY_MS) return
-      lastInput = performance.now()
-      report('input')
-    }, { capture: true, passive: true })
-  }
-  if (document.hasFocus()) report('focus')
-  // Asks the process before the window closes, which may keep it.
-  window.addEventListener('beforeunload', (event) => event.preventDefault())
+  tools.watchWindow((event) => tell({ kind: 'window', event }), (url) => tell({ kind: 'link', url }))
 
   let parts: string[] = []
   return {

@@ -7,6 +7,7 @@ import { pack, unpack } from './pack.ts'
 import { defineGlobal } from './page.ts'
 import { createBridge, type PrivilegedOptions } from './privileged.ts'
 import type { ShellBridge } from './types.ts'
+import { watchWindow } from './watchWindow.ts'
 
 /** The isolated world in which the privileged halves run, and the names in it that the process uses. */
 export const PRIVILEGED_WORLD = 'shell'
@@ -33,7 +34,8 @@ export function bridgeSources({ page, privileged, argv }: BridgeScripts, origin:
     page: inMainFrame(`(${border})({ here: '${pageEvents}', there: '${privilegedEvents}', offer: ${String(defineGlobal)} })`, page),
     privileged: inMainFrame(
       `const { bridge, inbox } = (${String(createBridge)})(${JSON.stringify(options)}, {
-        openBorder: ${border}, pack: ${String(pack)}, unpack: ${String(unpack)}, deliver: ${BINDING} })
+        openBorder: ${border}, pack: ${String(pack)}, unpack: ${String(unpack)}, deliver: ${BINDING},
+        watchWindow: ${String(watchWindow)} })
       Object.assign(globalThis, { shellBridge: bridge, ${INBOX}: inbox })`,
       privileged,
     ),

@@ -5,7 +5,7 @@ import type { Protocol } from 'devtools-protocol'
 import { sleep } from '../../base/wait.ts'
 import type { DevTools, Session } from './devTools.ts'
 import { findChromium } from './find.ts'
-import { launchChromium, type RunningChromium } from './launch.ts'
+import { launchChromium, type RunningChromium, superuserSwitches } from './launch.ts'
 import { servePage } from './servePage.ts'
 
 export interface RunOptions {
@@ -87,8 +87,8 @@ export class ChromiumRun {
       await this.#devTools.browser.send('Target.createTarget', { url, width, height, newWindow: true })
     } else {
       // A second Chromium on the same profile hands its window to the first: the only way to one without an address bar.
-      const switches = [`--user-data-dir=${this.#options.profile}`, `--app=${url}`, ...placement(options)]
-      const opener = spawn(this.#executable, process.getuid?.() === 0 ? [...switches, '--no-sandbox'] : switches, { stdio: 'ignore' })
+      const switches = [`--user-data-dir=${this.#options.profile}`, `--app=${url}`, ...placement(options), ...superuserSwitches()]
+      const opener = spawn(this.#executable, switches, { stdio: 'ignore' })
       opener.on('error', () => {})
     }
     return page
@@ -134,11 +134,14 @@ export class ChromiumRun {
   #attached(browser: Session, { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
     const { targetId: id, openerId, url } = targetInfo
     const expected = openerId || url.startsWith('chrome:') ? undefined : this.#expected.shift()
+    const session = this.#devTools.session(sessionId)
     if (!expected) {
+      // Its opener stands still until it goes on. Nothing is loaded in it: addresses outside the application are refused.
+      session.tell('Runtime.runIfWaitingForDebugger')
       browser.tell('Target.closeTarget', { targetId: id })
       return
     }
-    const page: PageTarget = { id, session: this.#devTools.session(sessionId), browser, address: undefined, onGone() {} }
+    const page: PageTarget = { id, session, browser, address: undefined, onGone() {} }
     this.#pages.set(id, page)
     expected.resolve(page)
   }

@@ -54,6 +54,9 @@ const commonSwitches = [
   '--enable-features=MessagePortCloseEvent',
 ]
 
+/** Chromium refuses its sandbox to the superuser, and would put a bar about that above the page. */
+export const superuserSwitches = (): string[] => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [])
+
 const PROFILE_WAIT_MS = 10_000
 
 export async function launchChromium(options: LaunchOptions): Promise<RunningChromium> {
@@ -67,8 +70,7 @@ export async function launchChromium(options: LaunchOptions): Promise<RunningChr
     `--app=${options.page}`,
     ...(options.headless ? ['--headless=new'] : []),
     ...(options.openPort ? ['--remote-debugging-port=0'] : []),
-    // Chromium refuses its sandbox to the superuser.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...superuserSwitches(),
     ...options.switches,
   ], {
     // A group of its own, so that an interrupt in the terminal reaches only us, who end it in order.

@@ -112,8 +112,10 @@ export class Page {
       if (frameId !== id) return
       if (name === 'firstPaint' || name === 'load') this.#progress(loaderId, name === 'load')
     })
-    session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
-      if (frameId === id) this.#leavingFor = url
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      // Links that the person opens beside the page, with a key or the middle button.
+      if (disposition === 'newTab' || disposition === 'newWindow') this.#owner.onLinkRequested(url)
+      else if (frameId === id) this.#leavingFor = url
     })
     session.on('Page.frameStartedNavigating', ({ frameId, url }) => {
       if (frameId === id) this.#leavingFor = url

@@ -147,3 +147,24 @@ test('a window that is closed may stay, and comes back', async () => {
   expect(window.destroyed).toBe(true)
   expect(events).toEqual(['show', 'hide', 'show', 'closed'])
 })
+
+test('links open nothing and leave nothing', async () => {
+  const window = fixture.openWindow(
+    `<a id="beside" target="_blank" href="https://a.example/">A</a><a id="away" href="https://b.example/">B</a>
+    <a id="own" href="#part">C</a><script>
+      addEventListener('load', () => {
+        for (const id of ['beside', 'away', 'own']) document.getElementById(id).click()
+        open('https://c.example/')
+        location = 'https://d.example/'
+        setTimeout(() => say(location.href), 100)
+      })
+    </script>`,
+    { privileged: `shellBridge.expose('say', (text) => shellBridge.send('said', text))` },
+  )
+  const links: string[] = []
+  window.onLink((url) => links.push(url))
+  const said = new Promise((resolve) => { window.on('said', resolve) })
+  await window.load('index.html')
+  expect(await said).toBe('https://fixture.app/index.html#part')
+  expect(links).toEqual(['https://a.example/', 'https://c.example/'])
+})

@@ -228,6 +228,9 @@ export class Window implements ShellWindow, PageOwner {
       case 'file':
         void answer(document, message.id, () => document.filePath(message.id))
         break
+      case 'link':
+        this.#link.fire(message.url)
+        break
       case 'window':
         this.#onWindowEvent(message.event)
     }
@@ -255,10 +258,8 @@ export class Window implements ShellWindow, PageOwner {
 
   async #openPage(): Promise<Page> {
     const { chromium, headless, origin } = this.#host
-    const { x, y } = this.#options
     const { title, pages, bridge } = this.#options
-    const placed = x === undefined || y === undefined ? this.#options : this.#frame.normalBounds
-    const target = await chromium.open({ ...placed, title, pages, backgroundColor: this.#backgroundColor })
+    const target = await chromium.open({ ...this.#frame.placement, title, pages, backgroundColor: this.#backgroundColor })
     const page = new Page(target, this)
     target.onGone = (reason) => this.#onGone(reason)
     if (this.#destroyed) {

@@ -35,12 +35,16 @@ export class WindowFrame {
   #system: { browser: Session; page: Session; windowId: number } | undefined
   #timer: NodeJS.Timeout | undefined
   #bounds: Bounds
+  /** Whether the place is chosen, not left to the system. */
+  #placed: boolean
   #state: State = 'normal'
   #visible = false
   #focused = false
+  #pageFocused = false
 
-  constructor({ x = 0, y = 0, width, height, minWidth = 0, minHeight = 0 }: WindowOptions, headless: boolean) {
-    this.#bounds = { x, y, width, height }
+  constructor({ x, y, width, height, minWidth = 0, minHeight = 0 }: WindowOptions, headless: boolean) {
+    this.#bounds = { x: x ?? 0, y: y ?? 0, width, height }
+    this.#placed = x !== undefined && y !== undefined
     this.#min = { width: minWidth, height: minHeight }
     this.#headless = headless
   }
@@ -49,12 +53,18 @@ export class WindowFrame {
     return this.#bounds
   }
 
+  /** How the next system window is opened. */
+  get placement(): Pick<Bounds, 'width' | 'height'> & Partial<Bounds> {
+    const { width, height } = this.#bounds
+    return this.#placed ? this.#bounds : { width, height }
+  }
+
   get visible(): boolean {
     return this.#visible
   }
 
   get focused(): boolean {
-    return this.#visible && this.#focused
+    return this.#focused
   }
 
   get minimized(): boolean {
@@ -66,6 +76,10 @@ export class WindowFrame {
     if (this.#headless) return
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: id })
     this.#system = { browser, page: session, windowId }
+    if (this.#placed) {
+      const { x: left, y: top, width, height } = this.#bounds
+      await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
+    }
     await this.look()
     this.#timer = setInterval(() => void this.look(), LOOK_MS)
   }
@@ -93,7 +107,7 @@ export class WindowFrame {
     if (this.#visible) return
     this.#visible = true
     this.#changes.show.fire()
-    if (this.#headless) this.#setFocused(true)
+    this.#setFocused(this.#headless || this.#pageFocused)
   }
 
   /** There is no taking a window off the screen, so it goes to the task bar, from where it also comes back. */
@@ -115,8 +129,10 @@ export class WindowFrame {
     if (this.#state !== 'normal') this.#setState('normal')
   }
 
+  /** The page got or lost the keyboard, which counts while the window is shown. */
   pageFocus(focused: boolean): void {
-    if (!this.#headless) this.#setFocused(focused)
+    this.#pageFocused = focused
+    if (this.#visible && !this.#headless) this.#setFocused(focused)
   }
 
   #setFocused(focused: boolean): void {
@@ -136,6 +152,7 @@ export class WindowFrame {
     if (windowState !== 'normal') return
     const last = this.#bounds
     this.#bounds = { x: left, y: top, width, height }
+    this.#placed = true
     if (last.x !== left || last.y !== top) this.#changes.move.fire()
     if (last.width !== width || last.height !== height) this.#changes.resize.fire()
     else this.#keepMinimum()
