@@ -12,19 +12,31 @@ import { GroupMemberWorkspacesRepo } from './groups/groupMemberWorkspacesRepo.ts
 import { GroupsRepo } from './groups/groupsRepo.ts'
 import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
+import { ConversationToolGroupsRepo } from './messages/conversationToolGroupsRepo.ts'
 import { MessagesRepo } from './messages/messagesRepo.ts'
 import { TaskResultsRepo } from './messages/taskResultsRepo.ts'
 import { ToolCallsRepo } from './messages/toolCallsRepo.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
 import { GroupPlansRepo } from './plans/groupPlansRepo.ts'
+import { BackgroundCommandsRepo } from './runs/backgroundCommandsRepo.ts'
+import { BotAutoCheckRepo } from './runs/botAutoCheckRepo.ts'
+import { ContinuationIntentsRepo } from './runs/continuationIntentsRepo.ts'
+import { ContinuationLedgersRepo } from './runs/continuationLedgersRepo.ts'
+import { DeliveryEvidenceRepo } from './runs/deliveryEvidenceRepo.ts'
+import { FolderChecksRepo } from './runs/folderChecksRepo.ts'
+import { ReviewExecutionsRepo } from './runs/reviewExecutionsRepo.ts'
 import { RunEventsRepo } from './runs/runEventsRepo.ts'
+import { RunReceiptRepo } from './runs/runReceiptRepo.ts'
+import { RunRecoveryRepo } from './runs/runRecoveryRepo.ts'
 import { RunsRepo } from './runs/runsRepo.ts'
+import { ToolJournalRepo } from './runs/toolJournalRepo.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
 import { SettingsRepo } from './settings/settingsRepo.ts'
 import { SidebarRepo } from './sidebar/sidebarRepo.ts'
 import { ConversationsRepo } from './topics/conversationsRepo.ts'
 import { TopicFoldersRepo } from './topics/topicFoldersRepo.ts'
+import { ManagedWorktreesRepo } from './worktrees/managedWorktreesRepo.ts'
 
 /**
  * Everything that is stored, one repository for each family of tables. Repositories keep nothing but this store, and
@@ -48,6 +60,7 @@ export class Store {
   readonly attachments = new AttachmentsRepo(this)
   readonly taskResults = new TaskResultsRepo(this)
   readonly toolCalls = new ToolCallsRepo(this)
+  readonly toolGroups = new ConversationToolGroupsRepo(this)
   readonly groups = new GroupsRepo(this)
   readonly groupFolders = new GroupFoldersRepo(this)
   readonly groupMemberWorkspaces = new GroupMemberWorkspacesRepo(this)
@@ -55,8 +68,19 @@ export class Store {
   readonly groupHandoffs = new GroupHandoffsRepo(this)
   readonly groupPlans = new GroupPlansRepo(this)
   readonly groupAcp = new GroupAcpRepo(this)
+  readonly managedWorktrees = new ManagedWorktreesRepo(this)
   readonly runs = new RunsRepo(this)
   readonly runEvents = new RunEventsRepo(this)
+  readonly runRecovery = new RunRecoveryRepo(this)
+  readonly runReceipts = new RunReceiptRepo(this)
+  readonly continuationLedgers = new ContinuationLedgersRepo(this)
+  readonly continuationIntents = new ContinuationIntentsRepo(this)
+  readonly toolJournal = new ToolJournalRepo(this)
+  readonly backgroundCommands = new BackgroundCommandsRepo(this)
+  readonly reviews = new ReviewExecutionsRepo(this)
+  readonly deliveryEvidence = new DeliveryEvidenceRepo(this)
+  readonly botAutoCheck = new BotAutoCheckRepo(this)
+  readonly folderChecks = new FolderChecksRepo(this)
 
   constructor(database: Database, dataFolder: string, redact: (text: string) => string) {
     this.database = database

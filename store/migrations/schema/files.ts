@@ -23,8 +23,9 @@ export const files: Migration = {
     ) STRICT;
     CREATE INDEX managed_worktrees_request ON managed_worktrees (request_id);
     CREATE INDEX managed_worktrees_path ON managed_worktrees (path);
-    CREATE INDEX managed_worktrees_project ON managed_worktrees (common_dir, id);
-    CREATE INDEX managed_worktrees_source ON managed_worktrees (source_path);
+    CREATE INDEX managed_worktrees_project ON managed_worktrees (common_dir, id) WHERE state <> 'removed';
+    CREATE INDEX managed_worktrees_source ON managed_worktrees (source_path) WHERE state <> 'removed';
+    CREATE INDEX managed_worktrees_bot ON managed_worktrees (bot_id, source_path);
 
     CREATE TABLE worktree_allocations (
       id TEXT PRIMARY KEY,
