@@ -5,6 +5,8 @@ import { Database } from './base/database.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
+import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
+import { RunFileChangesRepo } from './files/runFileChangesRepo.ts'
 import { GroupAcpRepo } from './groups/groupAcpRepo.ts'
 import { GroupFoldersRepo } from './groups/groupFoldersRepo.ts'
 import { GroupHandoffsRepo } from './groups/groupHandoffsRepo.ts'
@@ -68,6 +70,8 @@ export class Store {
   readonly groupHandoffs = new GroupHandoffsRepo(this)
   readonly groupPlans = new GroupPlansRepo(this)
   readonly groupAcp = new GroupAcpRepo(this)
+  readonly runFileChanges = new RunFileChangesRepo(this)
+  readonly projectNotes = new ProjectNotesRepo(this)
   readonly managedWorktrees = new ManagedWorktreesRepo(this)
   readonly runs = new RunsRepo(this)
   readonly runEvents = new RunEventsRepo(this)

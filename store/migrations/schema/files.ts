@@ -121,6 +121,7 @@ export const files: Migration = {
       created_at TEXT NOT NULL
     ) STRICT;
     CREATE INDEX run_file_changes_run ON run_file_changes (run_id, created_at);
+    CREATE INDEX run_file_changes_created ON run_file_changes (created_at);
     CREATE INDEX run_file_changes_bot ON run_file_changes (bot_id, created_at);
 
     CREATE TABLE image_artifacts (
