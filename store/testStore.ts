@@ -11,9 +11,9 @@ import type { NewRun } from './runs/runsRepo.ts'
 import { openStore, type Store } from './store.ts'
 
 /** A store for one test in a folder of its own; dispose of it with the function that `beforeEach` may return. */
-export function createTestStore(): { store: Store; dispose: () => void } {
+export function createTestStore(redact = (text: string): string => text): { store: Store; dispose: () => void } {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
-  const store = openStore(folder, (text) => text)
+  const store = openStore(folder, redact)
   return {
     store,
     dispose: () => {
