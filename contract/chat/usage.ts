@@ -4,10 +4,13 @@ import type { Message } from './message.ts'
 
 type Facts = Pick<Message, 'role' | 'status' | 'content' | 'usage'>
 
-/** One fact that the run recorded about its message. */
-export function recordedFact({ usage }: Pick<Message, 'usage'>, name: string): unknown {
-  const recorded = typeof usage === 'object' && usage !== null && !Array.isArray(usage) && Object.hasOwn(usage, name)
-  return recorded ? usage[name] : undefined
+/** All that the run recorded about its message. */
+export const recordedFacts = ({ usage }: Pick<Message, 'usage'>): Record<string, Message['usage']> =>
+  typeof usage === 'object' && usage !== null && !Array.isArray(usage) ? usage : {}
+
+export function recordedFact(message: Pick<Message, 'usage'>, name: string): unknown {
+  const facts = recordedFacts(message)
+  return Object.hasOwn(facts, name) ? facts[name] : undefined
 }
 
 /** The first message of the reply whose attachments this message only continues. */

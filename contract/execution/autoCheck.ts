@@ -2,7 +2,9 @@ import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
 
+/** How often a Bot may mend what a check found. */
 export const AutoCheckRoundsSchema = z.int().min(0).max(3)
+export const AUTO_CHECK_DEFAULT_ROUNDS = 2
 
 /** A command that checks a folder after a Bot changed code in it. */
 export const AutoCheckCommandSchema = z

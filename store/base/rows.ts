@@ -1,3 +1,5 @@
+import type * as z from 'zod'
+
 import type { Database, SqlValue } from './database.ts'
 
 /** A row as a parser takes it, its columns named like the record's fields. */
@@ -33,6 +35,15 @@ export function updateRow(database: Database, table: string, id: string, values:
 export const json = (value: unknown): string | null => (value == null ? null : JSON.stringify(value))
 
 export const parseJson = (text: SqlValue | undefined): unknown => (typeof text === 'string' ? JSON.parse(text) : undefined)
+
+/** What a stored text holds, or nothing when that isn't what the schema describes. */
+export function readJson<T>(schema: z.ZodType<T>, text: SqlValue | undefined): T | undefined {
+  try {
+    return schema.safeParse(parseJson(text)).data
+  } catch {
+    return undefined
+  }
+}
 
 /** The same record without the fields whose value is absent; null is a value. */
 export function defined<T extends object>(record: T): { [Field in keyof T]: Exclude<T[Field], undefined> } {

@@ -10,6 +10,7 @@ import { defaultPageLimit } from '../base/page.ts'
 import { defined, insertRow, json, now, type Row, updateRow } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { messageColumns, parseMessage } from './messageRow.ts'
+import { type RoutineTopicReference, routineTopicReference } from './routineTopicReference.ts'
 
 const maxPage = 200
 const maxSelection = 50
@@ -211,6 +212,11 @@ export class MessagesRepo {
       id,
     )
     return row !== undefined
+  }
+
+  /** What the person's message may refer to in a routine's topic; the run is the one that the message started. */
+  routineTopicReference(topicId: string, botId: string, messageId: string, sourceRunId: string): RoutineTopicReference | undefined {
+    return routineTopicReference(this.#database, topicId, botId, messageId, sourceRunId)
   }
 
   get #database() {

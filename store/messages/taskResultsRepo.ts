@@ -1,4 +1,5 @@
 import type { Message } from '#contract/chat/message.ts'
+import { recordedFacts } from '#contract/chat/usage.ts'
 import { UserQuestionPauseSchema } from '#contract/execution/question.ts'
 import { ImageDeliverySchema } from '#contract/images/delivery.ts'
 import { ImageGenerationResultsSchema } from '#contract/images/generation.ts'
@@ -139,7 +140,7 @@ export class TaskResultsRepo {
     const [source, target] = [messages.get(sourceId), messages.get(targetId)]
     if (!source || !target || source.botId !== target.botId) return
 
-    const facts = factsOf(source)
+    const facts = recordedFacts(source)
     const images = new Set(target.attachments?.filter(({ kind }) => kind === 'image').map(({ id }) => id))
     const copied: Record<string, Message['usage']> = {}
     const delivery = ImageDeliverySchema.safeParse(facts.imageDelivery).data
@@ -159,7 +160,7 @@ export class TaskResultsRepo {
     if (completed && run.botId === source.botId && run.messageId === source.id && run.conversationId === source.conversationId) {
       copied.imageArtifactSourceRunId = run.id
     }
-    messages.update(targetId, { usage: { ...factsOf(target), ...copied } })
+    messages.update(targetId, { usage: { ...recordedFacts(target), ...copied } })
   }
 
   /** Passes a question that waits in a thread on to a message of the topic above it. */
@@ -169,10 +170,10 @@ export class TaskResultsRepo {
     if (!source || !target || source.botId !== target.botId) return
     const [thread, topic] = [topics.get(source.conversationId), topics.get(target.conversationId)]
     if (!thread?.groupId || topic?.kind !== 'group' || thread.threadOf !== topic.id || thread.groupId !== topic.groupId) return
-    const pause = UserQuestionPauseSchema.safeParse(factsOf(source).executionPause).data
+    const pause = UserQuestionPauseSchema.safeParse(recordedFacts(source).executionPause).data
     if (!pause || pause.sourceMessageId) return
     const executionPause = { ...pause, sourceMessageId: source.id }
-    messages.update(targetId, { usage: { ...factsOf(target), executionPause } })
+    messages.update(targetId, { usage: { ...recordedFacts(target), executionPause } })
   }
 
   get #database() {
@@ -245,7 +246,3 @@ export class TaskResultsRepo {
     return ids(same).join() === ids(attachments).join() ? same : undefined
   }
 }
-
-/** What a message's usage records, by key; nothing when it isn't a record. */
-const factsOf = ({ usage }: Message): Record<string, Message['usage']> =>
-  usage !== null && typeof usage === 'object' && !Array.isArray(usage) ? usage : {}

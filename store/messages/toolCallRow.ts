@@ -1,7 +1,7 @@
 import { type CodeAnalysis, CodeAnalysisSchema, type ToolCallRecord, ToolCallRecordSchema } from '#contract/tools/toolCall.ts'
 
 import type { SqlValue } from '../base/database.ts'
-import { columnsOf, defined, parseJson, type Row } from '../base/rows.ts'
+import { columnsOf, defined, parseJson, readJson, type Row } from '../base/rows.ts'
 
 const maxCodeAnalysisLength = 256
 
@@ -65,10 +65,6 @@ export function parseToolRecord({ yoloRisk, approvalStatus, remembered, risk, ex
 
 /** Anything that isn't the mark reads as no mark. */
 export function readCodeAnalysis(stored: SqlValue | undefined): CodeAnalysis | undefined {
-  if (typeof stored !== 'string' || stored.length > maxCodeAnalysisLength) return undefined
-  try {
-    return CodeAnalysisSchema.safeParse(JSON.parse(stored)).data
-  } catch {
-    return undefined
-  }
+  const isShort = typeof stored === 'string' && stored.length <= maxCodeAnalysisLength
+  return isShort ? readJson(CodeAnalysisSchema, stored) : undefined
 }

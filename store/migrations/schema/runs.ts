@@ -176,6 +176,8 @@ export const runs: Migration = {
     CREATE INDEX review_executions_call ON review_executions (parent_run_id, tool_call_id);
     CREATE INDEX review_executions_task ON review_executions (task_id) WHERE task_id IS NOT NULL;
     CREATE INDEX review_executions_snapshots ON review_executions (created_at) WHERE snapshot_bytes > 0;
+    CREATE INDEX review_executions_open ON review_executions (id)
+      WHERE summary_json ->> '$.status' IN ('capturing', 'queued', 'running');
 
     CREATE TABLE review_findings (
       id TEXT PRIMARY KEY,

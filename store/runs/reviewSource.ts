@@ -1,0 +1,33 @@
+import * as z from 'zod'
+
+import { IdSchema } from '#contract/common/id.ts'
+
+const fileIdentity = z.strictObject({ path: z.string(), device: z.string(), inode: z.string() })
+
+/** Where a review was asked from, and with which rights. */
+export const ReviewSourceSchema = z.strictObject({
+  botId: IdSchema,
+  conversationId: IdSchema,
+  runId: IdSchema,
+  messageId: IdSchema,
+  groupId: IdSchema.optional(),
+  threadId: IdSchema.optional(),
+  taskId: IdSchema.optional(),
+  cycleId: IdSchema.optional(),
+  groupAuthorization: z.string().max(200_000).optional(),
+  /** For a managed worktree: the folders as they were, so that others that take their paths aren't taken for them. */
+  worktreeReview: z
+    .strictObject({
+      rootId: IdSchema,
+      source: fileIdentity,
+      root: fileIdentity,
+      git: fileIdentity,
+      common: fileIdentity,
+      gitPointer: z
+        .string()
+        .regex(/^[0-9a-f]{64}$/)
+        .nullable(),
+    })
+    .optional(),
+})
+export type ReviewSource = z.infer<typeof ReviewSourceSchema>
