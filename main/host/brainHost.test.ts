@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import type { ShellChild } from '#platform/shell/api.ts'
 import { cpuSeconds } from '#platform/shell/app/cpuSeconds.ts'
@@ -88,7 +90,13 @@ test('a brain that ends three times within half a minute is left alone until som
 })
 
 test('a brain that was started early is taken over, and no brain outlives its owner', async () => {
-  const owner = spawn(process.execPath, [join(import.meta.dirname, 'fixtures', 'ownerProcess.ts')], { stdio: ['ignore', 'pipe', 'inherit'] })
+  // It won't get to clean up behind itself.
+  const TMPDIR = mkdtempSync(join(tmpdir(), 'killed-'))
+  onTestFinished(() => rmSync(TMPDIR, { recursive: true, force: true }))
+  const owner = spawn(process.execPath, [join(import.meta.dirname, 'fixtures', 'ownerProcess.ts')], {
+    env: { ...process.env, TMPDIR },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
   const [line] = await once(owner.stdout.setEncoding('utf8'), 'data')
   const brain = Number(line)
   expect(cpuSeconds(brain)).toBeDefined()
