@@ -31,7 +31,8 @@ const job = () =>
   store.database.get<Row>('SELECT removed_messages AS messages, removed_topics AS topics FROM import_jobs WHERE id = ?', importId)
 
 test('an import is removed in short steps; a topic that the person continued stays with what they wrote', () => {
-  const [continued = '', ...others] = [addTopic(), addTopic(), addTopic()]
+  const continued = addTopic()
+  const others = [addTopic(), addTopic()]
   store.database.transaction(() => {
     for (let number = 0; number < 300; number++) addMessage([continued, ...others][number % 3] ?? '')
   })

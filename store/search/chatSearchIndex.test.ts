@@ -70,9 +70,13 @@ test('a rebuild leaves out what is being removed and takes in what is written me
   const gone = add('gone text')
 
   const work = <T>(operation: () => T): T => store.database.transaction(operation)
+  const isSound = (): boolean => store.database.get<{ integrity_check: string }>('PRAGMA integrity_check')?.integrity_check === 'ok'
   let steps = 0
-  while (!work(() => index.prepareImportCleanup(removed))) steps++
-  expect(steps).toBeGreaterThan(2)
+  while (!work(() => index.prepareImportCleanup(removed))) {
+    steps++
+    expect(isSound()).toBe(true)
+  }
+  expect(steps).toBeGreaterThan(1)
   expect([found('text'), index.pending()]).toEqual([0, true])
   add('text of the time without an index')
   store.database.run('DELETE FROM messages WHERE id = ?', gone)

@@ -4,12 +4,11 @@ import { maxStepRows, workThrough } from '../base/boundedStep.ts'
 /** A smaller import leaves the index entry by entry; for a larger one the index is emptied and filled again. */
 const MIN_BULK_CLEANUP_MESSAGES = 512
 
-/** What a clear step deletes, the first that still finds something. Rows up to 10 hold what the index knows of itself. */
+/** What a clear step deletes, the first that still finds something. Rows up to 10 hold what the index keeps of itself. */
 const clearStatements = [
   'DELETE FROM chat_search_fts_data WHERE id IN (SELECT id FROM chat_search_fts_data WHERE id > 10 ORDER BY id LIMIT 64)',
   `DELETE FROM chat_search_fts_idx WHERE (segid, term) IN (
     SELECT segid, term FROM chat_search_fts_idx ORDER BY segid, term LIMIT 128)`,
-  'DELETE FROM chat_search_fts_docsize WHERE id IN (SELECT id FROM chat_search_fts_docsize ORDER BY id LIMIT 256)',
 ]
 
 export interface IndexStep {
@@ -87,8 +86,20 @@ export class ChatSearchIndex {
     else if (rebuild?.phase === 'deleting' || this.#isPruned(importId)) return true
     else if (rebuild) this.#replay(rebuild)
     else if (!this.#isLarge(importId)) return true
-    else this.#database.run("INSERT INTO chat_search_rebuild (id, phase) VALUES (1, 'clearing')")
+    else this.startRebuild()
     return false
+  }
+
+  /**
+   * Makes the index an empty one, whose old content is then deleted in steps: an index that lacks a part of its content
+   * would count as damage to the database. Inside the caller's write transaction.
+   */
+  startRebuild(): void {
+    this.#database.run("INSERT INTO chat_search_rebuild (id, phase) VALUES (1, 'clearing')")
+    this.#database.withWritableShadowTables(() => {
+      this.#database.run('DELETE FROM chat_search_fts_docsize')
+      this.#database.run('REPLACE INTO chat_search_fts_data SELECT id, block FROM chat_search_fts_empty')
+    })
   }
 
   /** One step of a rebuild, if one runs; inside the caller's write transaction. */

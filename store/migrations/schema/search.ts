@@ -26,6 +26,8 @@ export const search: Migration = {
     CREATE VIRTUAL TABLE chat_search_fts USING fts5
       (scope UNINDEXED, body, content = '', contentless_delete = 1, tokenize = 'trigram');
     CREATE VIRTUAL TABLE chat_search_trigrams USING fts5vocab (chat_search_fts, instance);
+    -- What the index keeps of itself while it is empty, to put it back into that state at once.
+    CREATE TABLE chat_search_fts_empty AS SELECT id, block FROM chat_search_fts_data;
 
     CREATE TABLE chat_search_backfill (
       id INTEGER PRIMARY KEY CHECK (id = 1),
