@@ -18,14 +18,15 @@ export class FocusReporter {
     this.#logger = logger
   }
 
-  /** Reports now and from now on; gives how to stop. */
-  watch(window: ShellWindow): () => void {
+  /** Reports now and from now on, but nothing of the exit; gives how to stop. */
+  watch(window: ShellWindow, isQuitting: () => boolean): () => void {
     const focused = (): void => {
-      if (!this.#foreground.isFocused()) return
+      if (isQuitting() || !this.#foreground.isFocused()) return
       this.#pending = new Date().toISOString()
       this.#deliver().catch(() => this.#logger.warn('GUI focus delivery unavailable'))
     }
     const backgrounded = (): void => {
+      if (isQuitting()) return
       this.#pending = undefined
       this.#link.control({ type: 'blur' }).catch(() => this.#logger.warn('GUI blur delivery unavailable'))
     }

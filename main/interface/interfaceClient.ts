@@ -211,7 +211,7 @@ export class InterfaceClient implements GuiClient {
       else this.open()
     }
     this.#owned.add(
-      this.#focus.watch(window),
+      this.#focus.watch(window, () => this.#state.quitting),
       serveBackgroundRequests({ window, control: this.#link.control, stopService: () => this.#quit({ stopOwner: true }) }),
       registerAppRestart(window, logger, () => {
         if (this.#state.quitting) return

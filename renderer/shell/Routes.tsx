@@ -12,7 +12,8 @@ import { useSettings } from './settings.ts'
 /** Decides what the window shows. */
 export function Routes() {
   const { peer, state } = useRpc()
-  const { settings, update } = useSettings()
+  const { settings, update, t } = useSettings()
+  const connected = state === 'ready' && peer !== undefined
   const ready = state === 'ready' && settings !== undefined
 
   useEffect(() => {
@@ -23,9 +24,12 @@ export function Routes() {
 
   if (!settings || (state !== 'ready' && !settings.onboardingCompleted)) return <BrainStatusScreen />
   return (
-    // While the brain is away the screen stays to be read, and takes no input that would be lost.
-    <div className={styles['live']} inert={state !== 'ready' || !peer}>
-      {settings.onboardingCompleted ? <ChatScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
-    </div>
+    <>
+      {/* While the brain is away the screen stays to be read, and takes no input that would be lost. */}
+      <div className={styles['live']} inert={!connected}>
+        {settings.onboardingCompleted ? <ChatScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
+      </div>
+      {!connected && <p role="status" className={styles['away']}>{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>}
+    </>
   )
 }

@@ -1,0 +1,94 @@
+import { useEffect } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
+import { createPeer } from '#contract/rpc/peer.ts'
+import type { Settings } from '#contract/settings/settings.ts'
+
+import { type BrainPeer, RpcContext } from './rpc.ts'
+import { type SettingsContextValue, useSettings } from './settings.ts'
+import { SettingsProvider } from './SettingsProvider.tsx'
+
+const stored: Settings = {
+  language: 'system',
+  theme: 'dark',
+  onboardingCompleted: true,
+  openAtLogin: true,
+  showTrayIcon: true,
+  closeToTrayHintShown: false,
+}
+
+/** Two peers that talk to each other at once, one of them as the brain. */
+function createBrain(): { page: BrainPeer; brain: BrainPeer } {
+  const listeners: ((message: unknown) => void)[] = []
+  const port = (own: 0 | 1) => ({
+    post: (message: unknown) => listeners[1 - own]?.(message),
+    onMessage(listener: (message: unknown) => void) {
+      listeners[own] = listener
+      return () => {}
+    },
+  })
+  const tables = { methods: Methods, events: Events }
+  return { page: createPeer(port(0), tables), brain: createPeer(port(1), tables) }
+}
+
+let current: SettingsContextValue | undefined
+function Probe() {
+  const settings = useSettings()
+  useEffect(() => {
+    current = settings
+  })
+  return null
+}
+
+const root = createRoot(document.body.appendChild(document.createElement('div')))
+const show = (peer: BrainPeer): void =>
+  root.render(
+    <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}>
+      <SettingsProvider systemLocale="zh-CN"><Probe /></SettingsProvider>
+    </RpcContext>,
+  )
+
+beforeEach(() => localStorage.clear())
+afterEach(() => {
+  root.render(null)
+  current = undefined
+})
+
+test('a read that began before a change does not bring the old values back', async () => {
+  const { page, brain } = createBrain()
+  const slowRead = Promise.withResolvers<Settings>()
+  const asked = new Promise<void>((resolve) => {
+    brain.handle('settings.get', () => {
+      resolve()
+      return slowRead.promise
+    })
+  })
+  brain.handle('settings.set', ({ language = 'system', theme = 'system' }) => ({ ...stored, language, theme }))
+  show(page)
+  await asked
+  expect(current).toMatchObject({ language: 'zh', theme: 'system' })
+
+  const saved = current?.update({ language: 'en', theme: 'light' })
+  await expect.poll(() => current).toMatchObject({ language: 'en', theme: 'light' })
+  await saved
+  slowRead.resolve(stored)
+  await slowRead.promise
+  await expect.poll(() => current?.settings).toMatchObject({ language: 'en', theme: 'light' })
+  expect(localStorage.getItem('veskbot.appearance')).toBe('{"language":"en","theme":"light"}')
+
+  brain.emit('settings.changed', stored)
+  await expect.poll(() => current).toMatchObject({ language: 'zh', theme: 'dark' })
+})
+
+test('a change that fails is undone, and told to whoever made it', async () => {
+  const { page, brain } = createBrain()
+  brain.handle('settings.get', () => stored)
+  brain.handle('settings.set', () => Promise.reject(new Error('full disk')))
+  show(page)
+  await expect.poll(() => current?.theme).toBe('dark')
+  await expect(current?.update({ theme: 'light' })).rejects.toThrow('Internal error')
+  await expect.poll(() => current?.theme).toBe('dark')
+})
