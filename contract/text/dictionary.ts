@@ -7,12 +7,14 @@ type Keys<S> = S extends Section ? Extract<keyof S, string> : never
 /** Every key that has a text. */
 export type TextKey = Keys<(typeof sections)[number]>
 
-function merge(side: 0 | 1): ReadonlyMap<string, string> {
-  return new Map(sections.flatMap((section: Section) => Object.entries(section).map(([key, pair]) => [key, pair[side]] as const)))
+/** The texts of these sections in one language, by key. */
+export function mergeTranslations(merged: readonly Section[], language: Language): ReadonlyMap<string, string> {
+  const side = language === 'zh' ? 0 : 1
+  return new Map(merged.flatMap((section) => Object.entries(section).map(([key, pair]) => [key, pair[side]] as const)))
 }
 
-export const zh = merge(0)
-export const en = merge(1)
+export const zh = mergeTranslations(sections, 'zh')
+export const en = mergeTranslations(sections, 'en')
 export const tables: Readonly<Record<Language, ReadonlyMap<string, string>>> = { zh, en }
 
 /** For keys made of reason codes and other data: whether there is a text to show. */

@@ -6,5 +6,6 @@ export const section = {
   'common.back': ['返回', 'Back'],
   'common.continue': ['继续', 'Continue'],
   'common.search': ['搜索', 'Search'],
+  'common.loading': ['正在加载…', 'Loading…'],
   'common.retry': ['重试', 'Try again'],
 } as const satisfies Section
