@@ -7,19 +7,6 @@ import { ImageModeSchema } from '../images/model.ts'
 import { BotPermissionOverridesSchema } from '../permissions/settings.ts'
 import { ModelPreferenceSchema, ThinkingLevelSchema } from '../providers/modelReference.ts'
 
-export const BOT_AVATAR_COLORS = [
-  'orange',
-  'amber',
-  'blue',
-  'violet',
-  'pink',
-  'teal',
-  'green',
-  'brown',
-  'ink',
-  'gray',
-] as const
-
 export const BotCategorySchema = z.enum(['chat', 'image'])
 export type BotCategory = z.infer<typeof BotCategorySchema>
 
