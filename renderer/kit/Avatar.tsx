@@ -1,12 +1,17 @@
 import { type CSSProperties, useState } from 'react'
 
-import { type Bot, BOT_AVATAR_COLORS } from '#contract/bots/bot.ts'
+import type { Bot } from '#contract/bots/bot.ts'
 
 import styles from './Avatar.module.css'
 import { type AvatarEyes, avatarEyes, avatarPaths, type AvatarShape, avatarShapes, type AvatarState } from './avatarPaths.ts'
 import { classes } from './classes.ts'
+import { type AvatarColor, avatarColors } from './tones.ts'
 
-export type AvatarColor = (typeof BOT_AVATAR_COLORS)[number]
+export interface AvatarLook {
+  shape: AvatarShape
+  color: AvatarColor
+  eyes: AvatarEyes
+}
 
 interface FrameProps {
   state?: AvatarState
@@ -15,11 +20,9 @@ interface FrameProps {
   className?: string
 }
 
-export interface AvatarProps extends FrameProps {
+export interface AvatarProps extends FrameProps, Partial<AvatarLook> {
+  /** A picture in place of the figure, as long as it loads. */
   image?: string | null
-  shape?: AvatarShape
-  color?: AvatarColor
-  eyes?: AvatarEyes
 }
 
 export function Avatar({
@@ -59,14 +62,15 @@ export function Avatar({
   )
 }
 
-type StoredLook = Pick<Bot, 'avatarShape' | 'avatarColor' | 'avatarEyes'>
+/** As a Bot's record keeps it: names that nobody has checked. */
+export type StoredLook = Pick<Bot, 'avatarShape' | 'avatarColor' | 'avatarEyes'>
 
 /** A stored look with each unknown name replaced; `unknown` marks the place of a Bot that isn't known. */
-export function botAvatarLook(bot: StoredLook | undefined, unknown = false): Required<Pick<AvatarProps, 'shape' | 'color' | 'eyes'>> {
+export function botAvatarLook(bot: StoredLook | undefined, unknown = false): AvatarLook {
   if (!bot && unknown) return { shape: 'circle', color: 'gray', eyes: 'sleepy' }
   return {
     shape: avatarShapes.find((shape) => shape === bot?.avatarShape) ?? 'blob',
-    color: BOT_AVATAR_COLORS.find((color) => color === bot?.avatarColor) ?? 'violet',
+    color: avatarColors.find((color) => color === bot?.avatarColor) ?? 'violet',
     eyes: avatarEyes.find((eyes) => eyes === bot?.avatarEyes) ?? 'marks',
   }
 }

@@ -1,11 +1,13 @@
-import type { ButtonHTMLAttributes } from 'react'
+import type { ButtonHTMLAttributes, Ref } from 'react'
 
 import styles from './Button.module.css'
 import { classes } from './classes.ts'
 
 export interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   variant?: 'primary' | 'secondary' | 'ghost' | 'pill' | 'circle'
+  /** Shows progress, and takes no further press meanwhile. */
   loading?: boolean
+  ref?: Ref<HTMLButtonElement>
 }
 
 export function Button({ variant = 'primary', loading = false, type = 'button', disabled, className, children, ...rest }: ButtonProps) {
@@ -23,9 +25,9 @@ export function Button({ variant = 'primary', loading = false, type = 'button', 
   )
 }
 
-export function IconButton({ label, variant = 'secondary', children, ...rest }: ButtonProps & { label: string }) {
+export function IconButton({ label, variant = 'secondary', className, children, ...rest }: ButtonProps & { label: string }) {
   return (
-    <Button {...rest} variant={variant} aria-label={label}>
+    <Button {...rest} variant={variant} aria-label={label} className={classes(styles['square'], className)}>
       <span aria-hidden className={styles['icon']}>{children}</span>
     </Button>
   )

@@ -55,7 +55,8 @@ const shapes: Readonly<Record<AvatarShape, Shape>> = {
 export const avatarEyes = ['marks', 'dot', 'oval', 'pixel', 'sleepy'] as const
 export type AvatarEyes = (typeof avatarEyes)[number]
 
-export type AvatarState = 'idle' | 'thinking' | 'working' | 'waiting' | 'blocked' | 'done'
+export const avatarStates = ['idle', 'thinking', 'working', 'waiting', 'blocked', 'done'] as const
+export type AvatarState = (typeof avatarStates)[number]
 
 /** Where the eyes look, by what the Bot is doing. */
 const gazes: Readonly<Record<AvatarState, readonly [dx: number, dy: number]>> = {

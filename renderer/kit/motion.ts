@@ -1,0 +1,3 @@
+const reducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)')
+
+export const prefersReducedMotion = (): boolean => reducedMotion.matches
