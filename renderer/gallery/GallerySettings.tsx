@@ -1,0 +1,32 @@
+import { type ReactNode, useMemo, useState } from 'react'
+
+import { resolveLanguage } from '#contract/text/language.ts'
+import { createTranslator } from '#contract/text/translator.ts'
+
+import { ThemeProvider } from '../kit/ThemeProvider.tsx'
+import { readAppearance, writeAppearance } from '../shell/appearance.ts'
+import { SettingsContext } from '../shell/settings.ts'
+
+/** The application's settings without a brain: language and theme are kept as the application keeps them. */
+export function GallerySettings({ children }: { children: ReactNode }) {
+  const [appearance, setAppearance] = useState(readAppearance)
+  const value = useMemo(() => {
+    const language = resolveLanguage(appearance.language, navigator.language)
+    return {
+      language,
+      theme: appearance.theme,
+      t: createTranslator(language),
+      update: ({ language: nextLanguage, theme }: Partial<typeof appearance>): Promise<void> => {
+        const next = { language: nextLanguage ?? appearance.language, theme: theme ?? appearance.theme }
+        writeAppearance(next)
+        setAppearance(next)
+        return Promise.resolve()
+      },
+    }
+  }, [appearance])
+  return (
+    <SettingsContext value={value}>
+      <ThemeProvider theme={appearance.theme}>{children}</ThemeProvider>
+    </SettingsContext>
+  )
+}
