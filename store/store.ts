@@ -5,6 +5,7 @@ import { Database } from './base/database.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
+import { FileCheckpointsRepo } from './files/fileCheckpointsRepo.ts'
 import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
 import { RunFileChangesRepo } from './files/runFileChangesRepo.ts'
 import { GroupAcpRepo } from './groups/groupAcpRepo.ts'
@@ -70,6 +71,7 @@ export class Store {
   readonly groupHandoffs = new GroupHandoffsRepo(this)
   readonly groupPlans = new GroupPlansRepo(this)
   readonly groupAcp = new GroupAcpRepo(this)
+  readonly fileCheckpoints = new FileCheckpointsRepo(this)
   readonly runFileChanges = new RunFileChangesRepo(this)
   readonly projectNotes = new ProjectNotesRepo(this)
   readonly managedWorktrees = new ManagedWorktreesRepo(this)

@@ -69,11 +69,15 @@ export const files: Migration = {
       state TEXT NOT NULL,
       version INTEGER NOT NULL,
       truncated INTEGER NOT NULL DEFAULT 0,
+      -- What the images of its items take, so that the quota is checked without reading them.
+      image_bytes INTEGER NOT NULL DEFAULT 0,
       created_at TEXT NOT NULL,
       UNIQUE (run_id, root)
     ) STRICT;
     CREATE INDEX file_checkpoints_scope ON file_checkpoints (scope_key, root);
     CREATE INDEX file_checkpoints_kept ON file_checkpoints (created_at) WHERE state <> 'expired';
+    CREATE INDEX file_checkpoints_folder ON file_checkpoints (identity_json ->> '$.inode', identity_json ->> '$.device')
+      WHERE state <> 'expired';
 
     CREATE TABLE file_checkpoint_items (
       id TEXT PRIMARY KEY,
