@@ -19,10 +19,13 @@ const anchor = `SELECT messages.created_at, messages.rowid FROM messages JOIN co
     AND role = 'user' AND status = 'done' AND messages.bot_id IS NULL AND routine_trigger IS NULL
     AND topic.kind = 'dm' AND topic.bot_id = ?4 AND topic.routine_id IS NOT NULL AND topic.archived_at IS NULL`
 
-/** The trigger that a reply answered, when it is the result of a routine's own run. */
+/**
+ * The trigger that a reply answered, when it is the result of a routine's own run. The signs keep SQLite from looking
+ * through the topic's runs for each message.
+ */
 const answeredTrigger = `SELECT user_message_id FROM runs
   WHERE message_id = messages.id AND kind = 'routine' AND automatic = 1 AND group_id IS NULL
-    AND conversation_id = ?2 AND bot_id = ?4 AND status = 'done'`
+    AND +conversation_id = ?2 AND +bot_id = ?4 AND status = 'done'`
 
 /**
  * What the person may mean when they write in a routine's topic: its latest trigger before their message, and the result
