@@ -78,10 +78,11 @@ export class GroupAcpRepo {
   /** The tasks that a cycle began or worked on in the topic's threads. */
   tasks(groupId: string, topicId: string, cycleId: string): { id: string; botId: string; status: string }[] {
     return this.#database.all(
-      `SELECT id, assignee_bot_id AS botId, status FROM group_tasks
-      WHERE group_id = ?1 AND topic_conversation_id = ?2 AND id IN (
+      `SELECT id, assignee_bot_id AS botId, status FROM (
         SELECT task_id FROM group_task_origins WHERE cycle_id = ?3
-        UNION SELECT task_id FROM runs WHERE group_id = ?1 AND cycle_id = ?3)
+        UNION SELECT task_id FROM runs WHERE group_id = ?1 AND cycle_id = ?3
+      ) CROSS JOIN group_tasks ON id = task_id
+      WHERE group_id = ?1 AND topic_conversation_id = ?2
       ORDER BY id LIMIT ${maxRuns}`,
       groupId,
       topicId,

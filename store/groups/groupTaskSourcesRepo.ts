@@ -179,7 +179,7 @@ export class GroupTaskSourcesRepo {
         automatic = 1 AND (
           EXISTS (SELECT 1 FROM groups WHERE groups.id = runs.group_id AND paused = 1)
           OR EXISTS (SELECT 1 FROM group_cycles AS cycle WHERE cycle.group_id = runs.group_id AND limited = 1)) AS held
-      FROM runs WHERE task_id = ? AND group_id = ?
+      FROM runs INDEXED BY runs_task WHERE task_id = ? AND group_id = ?
       ORDER BY runs.${isStarted} DESC, runs.status = 'queued' DESC, created_at DESC, id DESC LIMIT 1`,
       id,
       groupId,

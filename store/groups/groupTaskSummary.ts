@@ -36,7 +36,7 @@ const taskBatches = (database: Database, groupId: string, messages: string): Bat
         AND NOT EXISTS (SELECT 1 FROM runs WHERE runs.task_id = task.id AND runs.status IN ('queued', 'running', 'waiting', 'stopping'))
         AND NOT EXISTS (SELECT 1 FROM group_workflow_steps AS step WHERE step.task_id = task.id AND step.status NOT IN ('passed', 'skipped'))
     ) AS done
-    FROM group_task_sources AS source JOIN group_tasks AS task ON task.id = source.task_id
+    FROM group_task_sources AS source INDEXED BY group_task_sources_batch JOIN group_tasks AS task ON task.id = source.task_id
     WHERE batch_message_id IN (SELECT value FROM json_each(?)) AND task.group_id = ? AND task.quiet_at IS NULL
       AND NOT (task.status = 'cancelled' AND EXISTS (
         SELECT 1 FROM group_task_handoffs AS handoff
@@ -52,7 +52,7 @@ const taskBatches = (database: Database, groupId: string, messages: string): Bat
 const planBatches = (database: Database, groupId: string, messages: string): Batch[] =>
   database.all<Batch>(
     `SELECT plan.source_message_id AS messageId, count(*) AS count, count(*) FILTER (WHERE step.status IN ('passed', 'skipped')) AS done
-    FROM group_workflow_runs AS plan
+    FROM group_workflow_runs AS plan INDEXED BY group_workflow_runs_source
     JOIN group_workflow_steps AS step ON step.workflow_run_id = CASE plan.status
       WHEN 'cancelled' THEN (
         SELECT newest.id FROM group_workflow_runs AS newest

@@ -179,7 +179,8 @@ export class GroupTasksRepo {
 
   #page(table: string, page: Page, filters: readonly Filter[], cursorFilters = filters): GroupTask[] {
     const query = { table, columns: taskColumns, timeColumn: 'created_at', page, filters, cursorFilters }
-    return readPage<Row>(this.#database, query).map((row) => this.#record(row))
+    // One transaction for the many small reads of a page makes each of them much cheaper.
+    return this.#database.readTransaction(() => readPage<Row>(this.#database, query).map((row) => this.#record(row)))
   }
 
   #record({ modelOverride, ...row }: Row): GroupTask {
@@ -198,7 +199,7 @@ export class GroupTasksRepo {
   /** The open tasks of the current topic, newest first. */
   #openTitles(groupId: string, botId: string | null = null): { id: string; botId: string; title: string }[] {
     return this.#database.all(
-      `SELECT id, assignee_bot_id AS botId, title FROM group_tasks
+      `SELECT id, assignee_bot_id AS botId, title FROM group_tasks INDEXED BY group_tasks_open
       WHERE group_id = ?1 AND status = 'open' AND topic_conversation_id = ${mainTopicOf('?1')} AND (?2 IS NULL OR assignee_bot_id = ?2)
       ORDER BY created_at DESC, id DESC`,
       groupId,

@@ -226,7 +226,7 @@ export class GroupsRepo {
   }
 
   #groups(sql: string, ...values: SqlValue[]): Group[] {
-    return this.#ids(sql, ...values).flatMap((id) => this.get(id) ?? [])
+    return this.#database.readTransaction(() => this.#ids(sql, ...values).flatMap((id) => this.get(id) ?? []))
   }
 
   #required(id: string): Group {

@@ -31,7 +31,7 @@ const recoveryPage = 50
 
 /** The plan cards among the newest messages of every group's current topic, beside the group's current cycle of work. */
 const recentCards = `group_cycles AS cycle
-  JOIN messages INDEXED BY messages_plans ON messages.conversation_id = ${mainTopicOf('cycle.group_id')} AND ${hasPlan}
+  CROSS JOIN messages INDEXED BY messages_plans ON messages.conversation_id = ${mainTopicOf('cycle.group_id')} AND ${hasPlan}
     AND messages.created_at >= coalesce((
       SELECT newest.created_at FROM messages AS newest WHERE newest.conversation_id = messages.conversation_id
       ORDER BY newest.created_at DESC LIMIT 1 OFFSET ${recentMessages - 1}), '')`
@@ -84,7 +84,7 @@ export class GroupPlansRepo {
   completedVerificationPlans(since: string, after = ''): string[] {
     const rows = this.#database.all<{ id: string }>(
       `SELECT DISTINCT run.id FROM ${recentCards}
-      JOIN group_workflow_runs AS run ON run.id = usage ->> '$.groupPlan.id'
+      CROSS JOIN group_workflow_runs AS run ON run.id = usage ->> '$.groupPlan.id'
         AND run.group_id = cycle.group_id AND run.cycle_id = cycle.cycle_id
       WHERE run.id > ? AND run.status = 'passed' AND run.finished_at >= ?
       ORDER BY run.id LIMIT ?`,
@@ -106,7 +106,7 @@ export class GroupPlansRepo {
         FROM messages WHERE conversation_id IN (SELECT conversation_id FROM origin) AND ${hasPlan} AND usage ->> '$.groupPlan.cycleId' = ?2
       )
       SELECT (SELECT count(*) FROM cards JOIN origin ON origin.id = cards.run_id AND origin.conversation_id = cards.conversation_id WHERE NOT failed)
-        + (SELECT count(*) FROM origin JOIN audit_log AS entry ON entry.run_id = origin.id
+        + (SELECT count(*) FROM origin JOIN audit_log AS entry INDEXED BY audit_log_run ON entry.run_id = origin.id
           WHERE entry.kind = 'execution.todo.changed' AND detail ->> '$.actor' = 'user' AND detail ->> '$.reasonCode' = 'modify'
             AND EXISTS (SELECT 1 FROM cards WHERE cards.id = detail ->> '$.target' AND cards.conversation_id = origin.conversation_id))
         AS count`,

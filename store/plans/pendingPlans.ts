@@ -1,19 +1,23 @@
 import { hasPlan, hasPlanEvent } from './planMessages.ts'
 
-/** Messages by a group's coordinator in one of its active main topics, beside the group's current cycle of work. */
-const coordinatorMessages = (index: string): string => `messages INDEXED BY ${index}
-  JOIN conversations AS topic ON topic.id = messages.conversation_id AND topic.kind = 'group' AND topic.archived_at IS NULL
-  JOIN groups ON groups.id = topic.group_id AND groups.coordinator_bot_id = messages.bot_id
-  JOIN group_cycles AS cycle ON cycle.group_id = groups.id`
+/**
+ * The active main topics of groups, each beside its group and the group's current cycle of work. Read in this order, since
+ * there are few groups and many messages.
+ */
+const topics = `groups CROSS JOIN group_cycles AS cycle ON cycle.group_id = groups.id
+  CROSS JOIN conversations AS topic ON topic.group_id = groups.id AND topic.kind = 'group' AND topic.archived_at IS NULL`
 
 const fields = `messages.id AS id, messages.created_at AS at, messages.id AS messageId, groups.id AS groupId, groups.name AS groupName`
 
 const ofCycle = (run: string): string => `${run}.group_id = groups.id AND ${run}.cycle_id = cycle.cycle_id`
 
-/** Plan cards that wait for the person: to be confirmed or changed, for more budget, or for an answer to a hold. */
-const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinatorMessages('messages_plans')}
-  WHERE ${ofGroups} AND ${hasPlan} AND groups.paused = 0 AND cycle.limited = 0
-    AND usage ->> '$.groupPlan.groupId' = groups.id AND usage ->> '$.groupPlan.cycleId' = cycle.cycle_id
+/** Plan cards that wait for the person: to be confirmed or changed, for more budget, or for an answer to a hold. Only the newest of a cycle can. */
+const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${topics}
+  CROSS JOIN messages ON messages.bot_id = groups.coordinator_bot_id AND messages.rowid = (
+    SELECT card.rowid FROM messages AS card
+    WHERE card.conversation_id = topic.id AND ${hasPlan} AND card.usage ->> '$.groupPlan.cycleId' = cycle.cycle_id
+    ORDER BY card.rowid DESC LIMIT 1)
+  WHERE ${ofGroups} AND groups.paused = 0 AND cycle.limited = 0 AND usage ->> '$.groupPlan.groupId' = groups.id
     AND (
       usage ->> '$.groupPlan.status' IN ('pending', 'ready', 'starting', 'modify')
         AND NOT EXISTS (SELECT 1 FROM group_workflow_runs AS run WHERE run.id = usage ->> '$.groupPlan.id')
@@ -32,15 +36,13 @@ const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinator
           SELECT 1 FROM group_workflow_runs AS run
           WHERE ${ofCycle('run')} AND run.status IN ('running', 'waiting')
             AND run.workflow_json ->> '$.progress.hold.kind' IS NOT NULL
-            AND (run.id = usage ->> '$.groupPlan.id' OR run.budget_root_run_id = usage ->> '$.groupPlan.budgetRootRunId'))))
-    AND NOT EXISTS (
-      SELECT 1 FROM messages AS later
-      WHERE later.conversation_id = messages.conversation_id AND json_extract(later.usage, '$.groupPlan') IS NOT NULL
-        AND later.rowid > messages.rowid AND later.usage ->> '$.groupPlan.cycleId' = cycle.cycle_id)`
+            AND (run.id = usage ->> '$.groupPlan.id' OR run.budget_root_run_id = usage ->> '$.groupPlan.budgetRootRunId'))))`
 
 /** Messages that ask the person to decide on a step of a running plan, or what follows when all attempts are used up. */
-const planActions = (ofGroups: string): string => `SELECT ${fields} FROM ${coordinatorMessages('messages_plan_events')}
-  WHERE ${ofGroups} AND ${hasPlanEvent} AND (
+const planActions = (ofGroups: string): string => `SELECT ${fields} FROM ${topics}
+  CROSS JOIN messages INDEXED BY messages_plan_events
+    ON messages.conversation_id = topic.id AND ${hasPlanEvent} AND messages.bot_id = groups.coordinator_bot_id
+  WHERE ${ofGroups} AND (
       usage ->> '$.groupWorkflowDecision.state' = 'pending' AND usage ->> '$.groupWorkflowDecision.groupId' = groups.id
       AND EXISTS (
         SELECT 1 FROM group_workflow_runs AS run
