@@ -109,7 +109,7 @@ export class GroupTaskSourcesRepo {
   hasPendingAssignments(taskId: string): boolean {
     const row = this.#database.get(
       `SELECT 1 FROM group_tasks AS task
-      JOIN runs ON runs.task_id = task.id AND runs.group_id = task.group_id
+      JOIN runs INDEXED BY runs_task ON runs.task_id = task.id AND runs.group_id = task.group_id
       JOIN group_task_sources AS source ON source.batch_message_id = runs.message_id AND source.kind = 'coordinator'
       JOIN group_tasks AS given ON given.id = source.task_id AND given.status = 'open' AND given.id <> task.id
         AND given.created_by_bot_id = runs.bot_id AND given.topic_conversation_id = task.topic_conversation_id
@@ -146,7 +146,8 @@ export class GroupTaskSourcesRepo {
       `SELECT source.kind, source.message_id AS messageId, source.conversation_id AS conversationId, batch_message_id AS batchMessageId,
         (SELECT messages.created_at FROM messages JOIN conversations AS topic ON topic.id = messages.conversation_id
           WHERE messages.id = source.message_id AND topic.id = source.conversation_id AND topic.group_id = ?2) AS createdAt,
-        (SELECT parent.id FROM runs JOIN group_tasks AS parent ON parent.id = runs.task_id AND parent.group_id = ?2 AND parent.id <> ?1
+        (SELECT parent.id FROM runs INDEXED BY runs_message
+          JOIN group_tasks AS parent ON parent.id = runs.task_id AND parent.group_id = ?2 AND parent.id <> ?1
           WHERE runs.message_id = batch_message_id AND runs.group_id = ?2 AND runs.bot_id = ?3
           ORDER BY runs.created_at, runs.id LIMIT 1) AS parentTaskId
       FROM group_task_sources AS source WHERE source.task_id = ?1`,

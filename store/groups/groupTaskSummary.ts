@@ -74,7 +74,8 @@ const collaborations = (database: Database, groupId: string, messages: string): 
       CASE WHEN EXISTS (SELECT 1 FROM group_tasks AS task WHERE task.id = woken.task_id AND task.group_id = woken.group_id)
         THEN woken.conversation_id END AS threadId,
       CASE WHEN woken.status IN ('waiting', 'stopping') THEN 'running' ELSE woken.status END AS status
-    FROM runs AS parent JOIN runs AS woken ON woken.parent_run_id = parent.id AND woken.group_id = parent.group_id
+    FROM runs AS parent INDEXED BY runs_message
+    JOIN runs AS woken INDEXED BY runs_parent ON woken.parent_run_id = parent.id AND woken.group_id = parent.group_id
     WHERE parent.message_id IN (SELECT value FROM json_each(?)) AND parent.group_id = ? AND ${wokenByTool('woken')}
     ORDER BY woken.created_at, woken.id LIMIT ?`,
     messages,
