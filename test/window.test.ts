@@ -1,10 +1,11 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 
+import { readDescriptor } from '#main/startup/descriptor.ts'
 import { devToolsAddress } from '#platform/shell/testing/devToolsAddress.ts'
 
 import { startModelServer, testModel } from './modelServer.ts'
-import { createDataFolder, type Program, startProgram } from './owner.ts'
+import { createDataFolder, type Program, startOwner, startProgram } from './owner.ts'
 
 interface Window extends AsyncDisposable {
   readonly page: Page
@@ -36,7 +37,7 @@ async function quit({ program }: Window): Promise<void> {
   expect(await program.ended).toBe(0)
 }
 
-test('a person connects a model, talks to the main Bot, and finds it all again', async () => {
+test('a person connects a model, talks to the main Bot, and finds it all again after every loss', async () => {
   await using server = await startModelServer()
   await using folder = await createDataFolder()
   {
@@ -62,7 +63,17 @@ test('a person connects a model, talks to the main Bot, and finds it all again',
     await page.getByText('How are you?').waitFor()
     resolve()
     await page.getByText('The first half, and the second.').waitFor()
+
+    process.kill((await readDescriptor(folder.path)).pid, 'SIGKILL')
+    await page.getByText('Starting').waitFor()
+    await using owner = startOwner(folder.path)
+    await page.getByText('Starting').waitFor({ state: 'detached' })
+    server.answer = () => ['Of course.']
+    await message.fill('Still there?')
+    await message.press('Enter')
+    await page.getByText('Of course.').waitFor()
     await quit(window)
+    expect(await owner.ended).toBe(0)
   }
   await using window = await openWindow(folder.path)
   await window.page.getByText('The first half, and the second.').waitFor()

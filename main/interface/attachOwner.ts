@@ -7,7 +7,7 @@ import type { LaunchTimeline } from './launchTimeline.ts'
 import type { OwnerLink } from './ownerLink.ts'
 
 export interface AttachOptions {
-  link: OwnerLink
+  link: Pick<OwnerLink, 'connection' | 'control' | 'disconnected'>
   /** Connects anew, after the owner with this pid has ended. */
   launch: (retiringPid?: number) => Promise<void>
   window: Pick<ShellWindow, 'destroyed' | 'send'>

@@ -1,5 +1,6 @@
 import { Emitter } from '#platform/base/event.ts'
 import { sleep } from '#platform/base/wait.ts'
+import { RpcError } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
 
@@ -80,24 +81,16 @@ export class OwnerLink {
   }
 
   async #reattach(attached: (signal: AbortSignal) => Promise<void>, signal: AbortSignal): Promise<void> {
-    const candidate = await this.#find(signal)
-    try {
-      await candidate.control({ type: 'attach' }, signal)
-      this.#disconnected = false
-      await attached(signal)
-    } catch (error) {
-      candidate.close()
-      throw error
-    }
-  }
-
-  async #find(signal: AbortSignal): Promise<BackgroundConnection> {
     for (let pause = FIRST_RETRY_MS; ; pause = Math.min(pause * 2, MAX_RETRY_MS)) {
+      let candidate: BackgroundConnection | undefined
       try {
-        return await this.#open((hooks) => connectBackground({ dataDir: this.#dataDir, version: this.#version, ...hooks, signal }))
+        candidate = await this.#open((hooks) => connectBackground({ dataDir: this.#dataDir, version: this.#version, ...hooks, signal }))
+        await candidate.control({ type: 'attach' }, signal)
+        this.#disconnected = false
+        return await attached(signal)
       } catch (error) {
-        const code = errorCode(error)
-        if (signal.aborted || (code !== 'ENOENT' && code !== 'ECONNREFUSED')) throw error
+        candidate?.close()
+        if (signal.aborted || !this.#disconnected || !isNotThereYet(error)) throw error
         await sleep(pause, signal)
       }
     }
@@ -120,4 +113,10 @@ export class OwnerLink {
     this.#connection = own
     return own
   }
+}
+
+/** No owner has come, or one that still starts and takes no window yet. */
+function isNotThereYet(error: unknown): boolean {
+  const code = errorCode(error)
+  return code === 'ENOENT' || code === 'ECONNREFUSED' || error instanceof RpcError
 }
