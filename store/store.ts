@@ -14,6 +14,7 @@ import { GroupHandoffsRepo } from './groups/groupHandoffsRepo.ts'
 import { GroupMemberWorkspacesRepo } from './groups/groupMemberWorkspacesRepo.ts'
 import { GroupsRepo } from './groups/groupsRepo.ts'
 import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
+import { ImageArtifactsRepo } from './images/imageArtifactsRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
 import { ConversationToolGroupsRepo } from './messages/conversationToolGroupsRepo.ts'
 import { MessagesRepo } from './messages/messagesRepo.ts'
@@ -74,6 +75,7 @@ export class Store {
   readonly fileCheckpoints = new FileCheckpointsRepo(this)
   readonly runFileChanges = new RunFileChangesRepo(this)
   readonly projectNotes = new ProjectNotesRepo(this)
+  readonly imageArtifacts = new ImageArtifactsRepo(this)
   readonly managedWorktrees = new ManagedWorktreesRepo(this)
   readonly runs = new RunsRepo(this)
   readonly runEvents = new RunEventsRepo(this)
