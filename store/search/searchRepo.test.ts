@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 
-import { createTestStore } from '../testStore.ts'
+import { createBot, createTestStore } from '../testStore.ts'
 import type { Store } from '../store.ts'
 import { SearchRepo } from './searchRepo.ts'
 import { buildSnippet } from './snippet.ts'
@@ -67,4 +67,11 @@ test('an excerpt shows the match within bounds', () => {
   expect(buildSnippet(text, 'match').length).toBeLessThanOrEqual(202)
   expect(buildSnippet('İ'.repeat(3) + ' match', 'match')).toBe('İİİ match')
   expect(buildSnippet('```js\nlet  a\n```', 'let')).toBe('let a')
+})
+
+test('groups are found by name, archived ones included', () => {
+  const { id } = store.groups.create({ name: 'Harbour team', botIds: [createBot(store).id, createBot(store).id] })
+  const archived = store.groups.setArchived(id, true)
+  expect(search.query({ query: 'HARBOUR' }).groups).toEqual([archived])
+  expect(search.query({ query: 'team of' }).groups).toEqual([])
 })

@@ -68,7 +68,7 @@ export class SearchRepo {
     return {
       topics: this.#conversations(ids(`SELECT id FROM conversations AS topic WHERE ${visibleTopic} AND kind IN ('dm', 'group') AND title`)),
       bots: ids('SELECT id FROM bots WHERE archived_at IS NULL AND name').flatMap((id) => this.#store.bots.get(id) ?? []),
-      groups: [],
+      groups: ids('SELECT id FROM groups WHERE name').flatMap((id) => this.#store.groups.get(id) ?? []),
     }
   }
 
