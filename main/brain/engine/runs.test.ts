@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
 import type { Name, Payload } from '#contract/rpc/tables.ts'
+import { openStore } from '#store/store.ts'
+import { createRun } from '#store/testStore.ts'
 
 import { lastText, startModelServer, testModel, type ModelServer } from '../../../test/modelServer.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
@@ -100,6 +102,28 @@ test('a reply that a stop cuts off keeps its text and is shown as interrupted', 
   await send('Go on')
   await done
   expect(server.requests.at(-1)?.messages.map(({ content }) => content).slice(-3)).toEqual(['Hello', 'Well, ', 'Go on'])
+})
+
+test('a tool that a crash cut off may have done its work: its outcome is unknown, and nothing starts again', async () => {
+  await brain.stop()
+  const store = openStore(folder.path, (text) => text)
+  const topic = { botId, conversationId: store.topics.currentDm(botId).id }
+  const { id: runId } = createRun(store, topic)
+  store.runs.start(runId)
+  const { id: messageId } = store.messages.create({ ...topic, role: 'assistant', content: 'Sending', status: 'streaming', runId })
+  store.runs.reply(runId, messageId)
+  const call = { toolCallId: 'call', tool: 'send_mail' }
+  store.toolCalls.create({ ...call, messageId, summary: '' })
+  const digest = '0'.repeat(64)
+  const execution = { ...call, botId, runId, rootRunId: runId, attemptId: runId, effectClass: 'external', argsDigest: digest, ordinal: 1 } as const
+  const { id } = store.toolJournal.create({ ...execution, idempotencyKey: digest })
+
+  brain = await startTestBrain(folder.path)
+  expect(await history()).toMatchObject([{ content: 'Sending', status: 'aborted', usage: { stopReason: 'interrupted' }, tools: [{ status: 'aborted' }] }])
+  expect(store.toolJournal.get(id)?.state).toBe('unknown')
+  expect(store.runEvents.publicPage(runId, 0).events.at(-1)?.kind).toBe('run.sealed')
+  store.close()
+  expect(server.requests).toEqual([])
 })
 
 test('messages of one topic wait for each other, those of another do not; either can be stopped', async () => {

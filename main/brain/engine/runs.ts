@@ -34,8 +34,9 @@ class Runs {
 
   /** Settles what an earlier process left unfinished: such runs are never started again by themselves. */
   recover(): void {
-    const { runs, runEvents } = this.#brain.store
-    runs.recover()
+    const { runs, toolCalls, toolJournal, reviews, runEvents } = this.#brain.store
+    for (const repository of [runs, toolCalls, toolJournal, reviews]) repository.recover()
+    // Only now has everybody added to the runs' logs.
     let page = { count: 0, last: '' }
     do page = runEvents.sealTerminalPage({ after: page.last })
     while (page.count > 0)
