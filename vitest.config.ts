@@ -18,6 +18,8 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // Found only while tests run, they would reload the page under them.
+        optimizeDeps: { include: ['axe-core', 'lucide', 'react-dom/client', 'vitest-browser-react', 'zod'] },
         test: {
           name: 'pages',
           include: ['renderer/**/*.test.{ts,tsx}'],

@@ -8,7 +8,7 @@ import { Overlay } from '../kit/dialog/Overlay.tsx'
 import { PopupMenu } from '../kit/menu/PopupMenu.tsx'
 import { TextField } from '../kit/TextField.tsx'
 import { Exhibit, Exhibition } from './Exhibit.tsx'
-import { MenuEntries } from './pickers.gallery.tsx'
+import { MenuEntries } from './MenuEntries.tsx'
 import { useWords } from './useWords.ts'
 
 /** A dialog with everything inside that opens something of its own. */

@@ -1,14 +1,13 @@
 import { useState } from 'react'
 
 import { BotAvatar } from '../kit/Avatar.tsx'
-import { Button } from '../kit/Button.tsx'
 import { AppSelect } from '../kit/combobox/AppSelect.tsx'
 import { Combobox } from '../kit/combobox/Combobox.tsx'
 import { useComboboxText } from '../kit/combobox/useComboboxText.ts'
 import { DateField } from '../kit/dates/DateField.tsx'
-import { Icon } from '../kit/Icon.tsx'
 import { PopupMenu } from '../kit/menu/PopupMenu.tsx'
 import { Exhibit, Exhibition } from './Exhibit.tsx'
+import { MenuEntries } from './MenuEntries.tsx'
 import { useWords } from './useWords.ts'
 
 export function Pickers() {
@@ -71,26 +70,6 @@ export function Pickers() {
         <PopupMenu label={say('更多', 'More')} icon="more" disabled />
       </Exhibit>
     </Exhibition>
-  )
-}
-
-export function MenuEntries() {
-  const say = useWords()
-  return (
-    <>
-      <Button variant="ghost">
-        <Icon name="copy" size={16} />
-        {say('复制', 'Copy')}
-      </Button>
-      <Button variant="ghost">
-        <Icon name="folder" size={16} />
-        {say('在文件夹中显示', 'Show in folder')}
-      </Button>
-      <Button variant="ghost">
-        <Icon name="trash" size={16} />
-        {say('删除', 'Delete')}
-      </Button>
-    </>
   )
 }
 

@@ -16,6 +16,7 @@ export interface AvatarLook {
 interface FrameProps {
   state?: AvatarState
   size?: number
+  /** Empty beside a name that says it all. */
   label?: string
   className?: string
 }
@@ -49,8 +50,8 @@ export function Avatar({
       {image && image !== failedImage ? (
         <img src={image} width={size} height={size} alt={label} draggable={false} onError={() => setFailedImage(image)} />
       ) : (
-        <svg viewBox="0 0 100 100" role="img" aria-label={label}>
-          <title>{label}</title>
+        <svg viewBox="0 0 100 100" {...(label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true })}>
+          {label && <title>{label}</title>}
           <path d={body} fill={`var(--avatar-${color})`} stroke={`var(--avatar-${color})`} strokeWidth={6} strokeLinejoin="round" />
           <g className={styles['eyes']}>
             <path d={filled} fill={eyeColor} />

@@ -82,7 +82,7 @@ export function Combobox({
         type="button"
         // While the list is open its search field is the combobox.
         role={open ? undefined : 'combobox'}
-        aria-labelledby={labelId}
+        aria-labelledby={open ? `${labelId} ${triggerId}` : labelId}
         aria-haspopup="listbox"
         aria-expanded={open}
         aria-controls={open ? listId : undefined}

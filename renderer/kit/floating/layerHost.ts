@@ -9,7 +9,9 @@ export function layerHost(trigger: Element): Element {
   return trigger.closest(`dialog, [data-panel-focus-boundary], [${floatingCardAttribute}]`) ?? document.body
 }
 
-/** Whether something else is open on top of this layer, so that Escape is not this layer's yet. */
-export function holdsOpenLayer(layer: Element): boolean {
-  return layer.querySelector(`dialog[open], [${floatingCardAttribute}]`) !== null
+/** Whether Escape is meant for this card: nothing is open inside it, and no dialog came over it and took the focus. */
+export function isInnermost(card: Element): boolean {
+  const layers = `dialog[open], [${floatingCardAttribute}]`
+  const focused = document.activeElement?.closest(layers)
+  return (!focused || focused.contains(card)) && !card.querySelector(layers)
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 
 import { FloatingCard } from '../floating/FloatingCard.tsx'
-import { holdsOpenLayer } from '../floating/layerHost.ts'
+import { isInnermost } from '../floating/layerHost.ts'
 import { trapTab } from '../floating/trapTab.ts'
 import { type Box, type Placement, type Size, usePlacement } from '../floating/usePlacement.ts'
 import styles from './PopupMenu.module.css'
@@ -27,7 +27,7 @@ export function PopupMenuCard({ id, label, button, placement, onLeave, onEscape,
     card.querySelector<HTMLElement>('button:enabled, input:enabled')?.focus({ preventScroll: true })
     // Before any other handler: a dialog around the menu would close as well.
     const pressKey = (event: globalThis.KeyboardEvent): void => {
-      if (event.key !== 'Escape' || event.isComposing || holdsOpenLayer(card)) return
+      if (event.key !== 'Escape' || event.isComposing || !isInnermost(card)) return
       event.preventDefault()
       event.stopImmediatePropagation()
       escape()

@@ -1,0 +1,54 @@
+import '../kit/base.css'
+
+import axe from 'axe-core'
+import { afterEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+
+import { GallerySettings } from './GallerySettings.tsx'
+import { pages } from './pages.ts'
+
+afterEach(() => localStorage.clear())
+
+async function show(name: string, theme: 'light' | 'dark'): Promise<void> {
+  localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en', theme }))
+  const Page = pages.get(name)
+  if (!Page) throw new Error(`No page ${name}`)
+  await render(<GallerySettings><Page /></GallerySettings>)
+}
+
+async function faults(): Promise<string[]> {
+  await Promise.allSettled(
+    document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().iterations !== Infinity).map(({ finished }) => finished),
+  )
+  const { violations } = await axe.run(document.body, { resultTypes: ['violations'], rules: { region: { enabled: false } } })
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target.join(' ')}`))
+}
+
+const themes = ['light', 'dark'] as const
+
+test.for(themes.flatMap((theme) => [...pages.keys()].map((name) => ({ name, theme }))))(
+  '$name can be used by everybody, $theme',
+  async ({ name, theme }) => {
+    await show(name, theme)
+    expect(await faults()).toEqual([])
+  },
+)
+
+test.for(
+  themes.flatMap((theme) =>
+    [
+      { name: 'Pickers', opener: 'Model' },
+      { name: 'Pickers', opener: 'Start Choose a date and time' },
+      { name: 'Pickers', opener: 'Diagnostics' },
+      { name: 'Dialogs', opener: 'New to-do' },
+    ].map((look) => ({ ...look, theme })),
+  ),
+)('what "$opener" opens can be used by everybody, $theme', async ({ name, opener, theme }) => {
+  await show(name, theme)
+  const role = opener === 'Model' ? 'combobox' : 'button'
+  await userEvent.click(page.getByRole(role, { name: opener, exact: true }).first())
+  expect(await faults()).toEqual([])
+})
