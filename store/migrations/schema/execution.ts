@@ -93,7 +93,7 @@ export const execution: Migration = {
       scope TEXT NOT NULL,
       name TEXT NOT NULL,
       -- As the system's secure storage encrypted it; nothing here can read it.
-      cipher TEXT NOT NULL,
+      cipher BLOB NOT NULL,
       created_at TEXT NOT NULL,
       updated_at TEXT NOT NULL,
       PRIMARY KEY (scope, name)

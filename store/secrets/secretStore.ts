@@ -1,0 +1,73 @@
+import { insertRow, now } from '../base/rows.ts'
+import type { Store } from '../store.ts'
+import { decoded, encodedValue } from './connectorValue.ts'
+
+const warmConcurrency = 8
+
+/** The system's secure storage, as far as the store needs it. */
+export interface SecretCipher {
+  encrypt(plain: string): Promise<Uint8Array>
+  /** Remembers what it has read. */
+  decrypt(cipher: Uint8Array): Promise<string>
+  /** Keeps a value out of everything that is logged or shown from now on. */
+  hide(value: string): void
+}
+
+/** Secrets by scope and name. The database holds them only as the system's secure storage has encrypted them. */
+export class SecretStore {
+  readonly #store: Store
+  readonly #cipher: SecretCipher
+
+  constructor(store: Store, cipher: SecretCipher) {
+    this.#store = store
+    this.#cipher = cipher
+  }
+
+  async get(scope: string, name: string): Promise<string | undefined> {
+    const sql = 'SELECT cipher FROM secrets WHERE scope = ? AND name = ?'
+    const row = this.#database.get<{ cipher: Uint8Array }>(sql, scope, name)
+    if (!row) return undefined
+    const { value, configuration } = decoded(scope, name, await this.#cipher.decrypt(row.cipher))
+    if (!configuration) this.#cipher.hide(value)
+    return value
+  }
+
+  /** `configuration` marks the value of an imported connector that the person lets be seen. */
+  async set(scope: string, name: string, value: string, { configuration = false } = {}): Promise<void> {
+    const plain = encodedValue(scope, name, { value, configuration })
+    if (!configuration) this.#cipher.hide(value)
+    const cipher = await this.#cipher.encrypt(plain)
+    const at = now()
+    insertRow(
+      this.#database,
+      'secrets',
+      { scope, name, cipher, createdAt: at, updatedAt: at },
+      'ON CONFLICT (scope, name) DO UPDATE SET cipher = excluded.cipher, updated_at = excluded.updated_at',
+    )
+  }
+
+  remove(scope: string, name: string): boolean {
+    return this.#database.run('DELETE FROM secrets WHERE scope = ? AND name = ?', scope, name) > 0
+  }
+
+  names(scope: string): string[] {
+    return this.#database.all<{ name: string }>('SELECT name FROM secrets WHERE scope = ? ORDER BY name', scope).map(({ name }) => name)
+  }
+
+  /** Reads all secrets of a scope ahead, so that nothing has to wait for the secure storage later. */
+  async warm(scope: string, signal: AbortSignal): Promise<void> {
+    const names = this.names(scope).values()
+    const readNext = async (): Promise<void> => {
+      for (const name of names) {
+        if (signal.aborted) return
+        // Whoever needs the secret reads it again and hears of the failure.
+        await this.get(scope, name).catch(() => {})
+      }
+    }
+    await Promise.all(Array.from({ length: warmConcurrency }, readNext))
+  }
+
+  get #database() {
+    return this.#store.database
+  }
+}
