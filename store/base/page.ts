@@ -18,6 +18,9 @@ export interface PageQuery {
 
 export const defaultPageLimit = 50
 
+/** How many rows a caller gets who asks for so many: one at least, and never more than `max`. */
+export const limited = (limit: number, max: number): number => Math.min(Math.max(limit, 1), max)
+
 /** One page of rows, newest first; rows of one time come in descending order of their ids. */
 export function readPage<Row extends object>(database: Database, query: PageQuery): Row[] {
   const { table, columns, timeColumn, filters = [], cursorFilters = filters } = query

@@ -11,6 +11,7 @@ import {
 
 import type { SqlValue } from '../base/database.ts'
 import { refuse } from '../base/errors.ts'
+import { limited } from '../base/page.ts'
 import { columnsOf, insertRow, now, readJson, type Row, updateRow } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
@@ -97,7 +98,7 @@ export class BackgroundCommandsRepo {
       ORDER BY status = 'running' DESC, coalesce(ended_at, started_at) DESC, id DESC LIMIT ?3`,
       botId,
       conversationId ?? null,
-      between(limit, 1, 50),
+      limited(limit, 50),
     )
   }
 
@@ -125,7 +126,7 @@ export class BackgroundCommandsRepo {
       LEFT JOIN groups ON groups.id = background_commands.group_id
       WHERE ${conditions.join(' AND ')} ORDER BY ${time} DESC, background_commands.id DESC LIMIT ?`,
       ...values,
-      between(limit, 1, 100),
+      limited(limit, 100),
     )
     return rows.map((row) => ({ ...commandSchema.parse(row), place: placeOf(row) }))
   }
@@ -220,5 +221,3 @@ function placeOf({ placeKind, topicTitle, groupName, taskTitle }: Row): PlacedCo
 }
 
 const shortened = (text: Row[string] | undefined): string => cutText(String(text ?? ''), maxPlaceLength)
-
-const between = (value: number, min: number, max: number): number => Math.min(Math.max(value, min), max)

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import type { Run } from '#contract/runs/run.ts'
 import { WorkflowBudgetSchema } from '#contract/skills/delivery.ts'
 
+import { limited } from '../base/page.ts'
 import { columns, insertRow, json, now, readJson, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { KEPT_QUEUED, parseRun, runColumns, unfinished } from './runRow.ts'
@@ -97,7 +98,7 @@ export class RunRecoveryRepo {
       skillId,
       version,
       groupId ?? botId,
-      Math.min(Math.max(limit, 1), maxCosts),
+      limited(limit, maxCosts),
     )
     return rows.flatMap(({ cost }) => (Number.isFinite(cost) ? [Number(cost)] : []))
   }
@@ -107,7 +108,7 @@ export class RunRecoveryRepo {
     const rows = this.#database.all<Row>(
       `SELECT ${runColumns}, workflow_json AS workflow FROM runs JOIN run_recovery ON run_recovery.run_id = runs.id
       WHERE ${unfinished} AND ${KEPT_QUEUED} ORDER BY runs.rowid LIMIT ?`,
-      Math.min(Math.max(limit, 1), maxQueued),
+      limited(limit, maxQueued),
     )
     return rows.map(({ workflow = null, ...run }) => ({ run: parseRun(run), workflow: readJson(RunWorkflowSchema, workflow) ?? null }))
   }

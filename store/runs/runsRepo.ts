@@ -2,7 +2,7 @@ import type { Page } from '#contract/common/page.ts'
 import { type Run, RunSchema, type RunStopCause, RunStopCauseSchema } from '#contract/runs/run.ts'
 
 import type { SqlValue } from '../base/database.ts'
-import { type Filter, readPage } from '../base/page.ts'
+import { type Filter, limited, readPage } from '../base/page.ts'
 import { insertRow, now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { endReplies, finalMessage, markEmptyCancelledWake, messageStatus } from './runReply.ts'
@@ -245,8 +245,7 @@ export class RunsRepo {
   }
 
   #ids(where: string, id: string, limit: number): string[] {
-    const bounded = Math.min(Math.max(limit, 1), 200)
-    return this.#database.all<{ id: string }>(`SELECT id FROM runs WHERE ${where} LIMIT ?`, id, bounded).map((row) => row.id)
+    return this.#database.all<{ id: string }>(`SELECT id FROM runs WHERE ${where} LIMIT ?`, id, limited(limit, 200)).map((row) => row.id)
   }
 
   #hasLater(id: string, condition: string): boolean {

@@ -5,6 +5,7 @@ import * as z from 'zod'
 import { datetime } from '#contract/common/time.ts'
 
 import type { SqlValue } from '../base/database.ts'
+import { limited } from '../base/page.ts'
 import { columns, insertRow, now, type Row, updateRow } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
@@ -164,12 +165,12 @@ export class ToolJournalRepo {
   forRun(runId: string, { limit = 100, after }: { limit?: number; after?: string } = {}): ToolExecution[] {
     const last = after === undefined ? undefined : this.get(after)
     const where = 'run_id = ? AND (created_at, id) > (?, ?) ORDER BY created_at, id LIMIT ?'
-    return this.#all(where, runId, last?.createdAt ?? '', last?.id ?? '', bounded(limit))
+    return this.#all(where, runId, last?.createdAt ?? '', last?.id ?? '', limited(limit, maxPage))
   }
 
   /** Those of the run that may or may not have happened. */
   uncertain(runId: string, limit = 50): ToolExecution[] {
-    return this.#all(`run_id = ? AND ${isUncertain} ORDER BY created_at, id LIMIT ?`, runId, bounded(limit))
+    return this.#all(`run_id = ? AND ${isUncertain} ORDER BY created_at, id LIMIT ?`, runId, limited(limit, maxPage))
   }
 
   uncertainCount(runId: string): number {
@@ -192,5 +193,3 @@ export class ToolJournalRepo {
     if (run) this.#store.runEvents.append({ runId, conversationId: run.conversationId, kind, at, payload })
   }
 }
-
-const bounded = (limit: number): number => Math.min(Math.max(limit, 1), maxPage)
