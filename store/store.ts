@@ -5,6 +5,7 @@ import { Database } from './base/database.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
+import { DraftsRepo } from './drafts/draftsRepo.ts'
 import { FileCheckpointsRepo } from './files/fileCheckpointsRepo.ts'
 import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
 import { RunFileChangesRepo } from './files/runFileChangesRepo.ts'
@@ -65,6 +66,7 @@ export class Store {
   readonly taskResults = new TaskResultsRepo(this)
   readonly toolCalls = new ToolCallsRepo(this)
   readonly toolGroups = new ConversationToolGroupsRepo(this)
+  readonly drafts = new DraftsRepo(this)
   readonly groups = new GroupsRepo(this)
   readonly groupFolders = new GroupFoldersRepo(this)
   readonly groupMemberWorkspaces = new GroupMemberWorkspacesRepo(this)

@@ -50,6 +50,19 @@ export class Database {
     return this.#connection.isTransaction ? this.#nested(operation) : this.#outermost('BEGIN IMMEDIATE', operation)
   }
 
+  /**
+   * A transaction that is on the disk when it ends, as every write before it is then: for what must be known even after a
+   * power cut. Only on its own, since a part can't be safe before the whole.
+   */
+  durableTransaction<T>(operation: () => T): T {
+    this.execute('PRAGMA synchronous = FULL')
+    try {
+      return this.transaction(operation)
+    } finally {
+      this.execute('PRAGMA synchronous = NORMAL')
+    }
+  }
+
   /** Runs several reads against one snapshot. */
   readTransaction<T>(operation: () => T): T {
     return this.#connection.isTransaction ? operation() : this.#outermost('BEGIN', operation)

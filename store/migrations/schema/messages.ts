@@ -128,7 +128,7 @@ export const messages: Migration = {
       dispatch_started INTEGER NOT NULL DEFAULT 0,
       resolved_at TEXT
     ) STRICT;
-    CREATE INDEX send_drafts_open ON send_drafts (status) WHERE status IN ('pending', 'sending');
+    CREATE INDEX send_drafts_status ON send_drafts (status);
 
     -- Where the agent session of a topic was cut for a retry of one of its messages.
     CREATE TABLE conversation_retry_boundaries (
