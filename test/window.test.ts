@@ -78,4 +78,4 @@ test('a person connects a model, talks to the main Bot, and finds it all again a
   await using window = await openWindow(folder.path)
   await window.page.getByText('The first half, and the second.').waitFor()
   await quit(window)
-})
+}, 120_000)

@@ -31,7 +31,7 @@ export function KeyStep({ provider, onBack, onConnected }: KeyStepProps) {
     if (!test.ok) throw new RpcError(RpcErrorCodes.internal, test.error ?? 'provider_error')
     const available = await brain.call('models.list', { availableOnly: true })
     const models = available.filter((model) => model.provider === providerId).sort(byPromise)
-    onConnected({ models, prepare: async (id) => ({ provider: providerId, id }) })
+    onConnected({ models, prepare: async (_, id) => ({ provider: providerId, id }) })
   }
   const entered = useSubmit(() => connect((brain) => brain.call('providers.setApiKey', { providerId, apiKey: key.trim() })))
   const found = useSubmit(() => connect((brain) => brain.call('providers.importFromEnv', { providerId })))

@@ -5,6 +5,7 @@ import type { Provider } from '#contract/providers/provider.ts'
 import { requirePeer, useRpc } from '../shell/rpc.ts'
 import { EndpointStep } from './EndpointStep.tsx'
 import { KeyStep } from './KeyStep.tsx'
+import { LocalStep } from './LocalStep.tsx'
 import { type ModelOffer, makeDefault } from './modelOffer.ts'
 import { ModelStep } from './ModelStep.tsx'
 import { ServiceStep } from './ServiceStep.tsx'
@@ -34,7 +35,8 @@ export function SetupFlow({ onDone }: { onDone: () => Promise<void> }) {
 
   if (offer) {
     const choose = async (id: string): Promise<void> => {
-      await makeDefault(requirePeer(peer), await offer.prepare(id))
+      const brain = requirePeer(peer)
+      await makeDefault(brain, await offer.prepare(brain, id))
       await onDone()
     }
     return <ModelStep models={offer.models} onBack={() => setOffer(undefined)} onChoose={choose} />
@@ -49,9 +51,7 @@ export function SetupFlow({ onDone }: { onDone: () => Promise<void> }) {
       />
     )
   }
-  return 'provider' in service ? (
-    <KeyStep provider={service.provider} onBack={back} onConnected={setOffer} />
-  ) : (
-    <EndpointStep kind={service.endpoint} onBack={back} onConnected={setOffer} />
-  )
+  if ('provider' in service) return <KeyStep provider={service.provider} onBack={back} onConnected={setOffer} />
+  const Step = service.endpoint === 'local' ? LocalStep : EndpointStep
+  return <Step onBack={back} onConnected={setOffer} />
 }

@@ -6,7 +6,7 @@ import type { BrainPeer } from '../shell/rpc.ts'
 /** Models to choose from. `prepare` makes the chosen one usable. */
 export interface ModelOffer {
   models: readonly { id: string; name: string }[]
-  prepare: (id: string) => Promise<ModelPreference>
+  prepare: (brain: BrainPeer, id: string) => Promise<ModelPreference>
 }
 
 /** The latest and most capable first: a catalogue's own order says nothing. */

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 
 import { FIRST_SCREEN_CHANNEL } from '#contract/desktop/channels.ts'
 
@@ -16,6 +16,12 @@ export function Routes() {
   const connected = state === 'ready' && peer !== undefined
   const ready = state === 'ready' && settings !== undefined
 
+  // A screen that takes no input loses the focus, and whoever was typing wants it back.
+  const focused = useRef<Element>(null)
+  useEffect(() => {
+    if (connected && document.activeElement === document.body && focused.current instanceof HTMLElement) focused.current.focus()
+  }, [connected])
+
   useEffect(() => {
     if (!ready) return
     const timer = setTimeout(() => window.postMessage(FIRST_SCREEN_CHANNEL, '*'))
@@ -26,7 +32,7 @@ export function Routes() {
   return (
     <>
       {/* While the brain is away the screen stays to be read, and takes no input that would be lost. */}
-      <div className={styles['live']} inert={!connected}>
+      <div className={styles['live']} inert={!connected} onFocus={({ target }) => void (focused.current = target)}>
         {settings.onboardingCompleted ? <ChatScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
       </div>
       {!connected && <p role="status" className={styles['away']}>{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>}

@@ -13,6 +13,7 @@ export const section = {
   'errors.provider_rejected': ['模型服务没有接受这次请求。', 'The model service did not accept the request.'],
   'errors.output_limit': ['回复太长，在中途结束了。', 'The reply was too long and ended early.'],
   'errors.context_overflow': ['这段对话太长，模型读不完。', 'The conversation is too long for the model.'],
+  'errors.address_invalid': ['请输入以 http:// 或 https:// 开头的完整地址。', 'Enter a full address that starts with http:// or https://.'],
   'errors.secrets_unavailable': [
     '这台电脑没有可用的系统钥匙串，无法安全保存密钥。不需要密钥的服务仍然可以连接。',
     'This computer has no key ring to keep the key safe. Services without a key still work.',

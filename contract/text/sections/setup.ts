@@ -19,13 +19,13 @@ export const section = {
 
   'setup.localTitle': ['连接这台电脑上的模型', 'Connect a model on this computer'],
   'setup.localSubtitle': [
-    '先打开运行模型的程序，再确认它的地址。',
-    'Start the program that runs your models, then check its address.',
+    '先打开运行模型的程序，再从这里连接。',
+    'Start the program that runs your models, then connect to it.',
   ],
+  'setup.program': ['程序', 'Program'],
   'setup.customTitle': ['连接其他服务', 'Connect another service'],
   'setup.customSubtitle': ['填写服务地址，并选择它兼容的接口。', 'Enter its address and choose what it is compatible with.'],
   'setup.address': ['地址', 'Address'],
-  'setup.addressInvalid': ['请输入以 http:// 或 https:// 开头的完整地址。', 'Enter a full address that starts with http:// or https://.'],
   'setup.compatibleWith': ['兼容的接口', 'Compatible with'],
 
   'setup.modelTitle': ['选择模型', 'Choose a model'],
