@@ -37,6 +37,8 @@ test('only the Bot\'s own reply in the topic keeps groups', () => {
   for (const attempt of [remember(unasked), remember(question), remember('gone'), remember(id, 'other'), remember(id, botId, 'other')]) {
     expect(attempt).toThrow('tool_groups_scope_changed')
   }
-  for (const groups of [['a', 'b', 'c', 'd'], [''], ['x'.repeat(101)]]) expect(() => store.toolGroups.remember(id, botId, conversationId, groups)).toThrow()
+  for (const groups of [['a', 'b', 'c', 'd'], [''], ['x'.repeat(101)]]) {
+    expect(() => store.toolGroups.remember(id, botId, conversationId, groups)).toThrow()
+  }
   expect(store.messages.get(id)?.usage).toBeNull()
 })

@@ -51,7 +51,10 @@ test('a question in a routine\'s topic refers to the latest trigger and its own 
   const { triggerId, resultId } = runRoutine()
   const reference = ask()
   runRoutine()
-  expect(reference()).toMatchObject({ trigger: { id: triggerId, role: 'user', routineTrigger: { reason: 'cron' } }, result: { id: resultId, botId: scope.botId } })
+  expect(reference()).toMatchObject({
+    trigger: { id: triggerId, role: 'user', routineTrigger: report },
+    result: { id: resultId, botId: scope.botId },
+  })
   expect(reference()?.result.content).toHaveLength(5501)
   expect(reference()?.result).not.toHaveProperty('routineTrigger')
 })

@@ -3,7 +3,15 @@ import { type Message, MessageSchema } from '#contract/chat/message.ts'
 import type { Database } from '../base/database.ts'
 import { columns, defined, parseJson, type Row } from '../base/rows.ts'
 
-const referenceSchema = MessageSchema.pick({ id: true, botId: true, role: true, status: true, content: true, createdAt: true, routineTrigger: true })
+const referenceSchema = MessageSchema.pick({
+  id: true,
+  botId: true,
+  role: true,
+  status: true,
+  content: true,
+  createdAt: true,
+  routineTrigger: true,
+})
 type ReferencedMessage = Pick<Message, keyof typeof referenceSchema.shape>
 export interface RoutineTopicReference {
   trigger: ReferencedMessage
@@ -12,6 +20,16 @@ export interface RoutineTopicReference {
 
 const maxMessages = 80
 const maxContent = 5501
+
+interface EarlierMessage {
+  id: string
+  isTrigger: number
+  isResult: number
+  /** It hasn't changed since the person wrote. */
+  wasFinal: number
+  /** What a routine's result answers. */
+  triggerId: string | null
+}
 
 /** The place of the person's message, when it started the run in the topic of a routine of the Bot. */
 const anchor = `SELECT messages.created_at, messages.rowid FROM messages JOIN conversations AS topic ON topic.id = conversation_id
@@ -38,7 +56,7 @@ export function routineTopicReference(
   messageId: string,
   sourceRunId: string,
 ): RoutineTopicReference | undefined {
-  const earlier = database.all<{ id: string; isTrigger: number; isResult: number; wasFinal: number; triggerId: string | null }>(
+  const earlier = database.all<EarlierMessage>(
     `WITH anchor (at, number) AS (${anchor})
     SELECT id, updated_at <= anchor.at AS wasFinal, (${answeredTrigger}) AS triggerId,
       role = 'user' AND status = 'done' AND bot_id IS NULL AND routine_trigger IS NOT NULL AS isTrigger,
@@ -53,7 +71,8 @@ export function routineTopicReference(
   const position = earlier.findIndex(({ isTrigger }) => isTrigger)
   const trigger = earlier[position]
   if (!trigger?.wasFinal) return undefined
-  const result = earlier.slice(0, position).find((message) => message.isResult && message.wasFinal && message.triggerId === trigger.id)
+  const later = earlier.slice(0, position)
+  const result = later.find(({ isResult, wasFinal, triggerId }) => isResult && wasFinal && triggerId === trigger.id)
   return result && { trigger: read(database, trigger.id), result: read(database, result.id) }
 }
 

@@ -18,8 +18,8 @@ beforeEach(() => {
 const time = (day: number): string => new Date(day * 86_400_000).toISOString()
 function start(day = 0, place: { conversationId?: string | null; groupId?: string } = {}): string {
   const id = crypto.randomUUID()
-  const command = { botId, conversationId, groupId: null, runId: crypto.randomUUID(), toolCallId: 'call', command: 'serve', logPath: 'log', ...place }
-  store.backgroundCommands.insert({ ...command, id, startedAt: time(day) })
+  const call = { botId, runId: crypto.randomUUID(), toolCallId: 'call', command: 'serve', logPath: 'log' }
+  store.backgroundCommands.insert({ ...call, conversationId, groupId: null, ...place, id, startedAt: time(day) })
   return id
 }
 const exited = { status: 'exited', stopReason: null, exitCode: 0 } as const
@@ -76,12 +76,16 @@ test('a Bot\'s list has the running commands first, then the latest', () => {
 test('pages across Bots tell where each command was started', () => {
   const bot = store.bots.get(botId)
   const { groupId, topicId } = createGroup(store, bot ? [bot] : [])
-  const thread = insertRow(store, 'conversations', { kind: 'thread', group_id: groupId, thread_of: topicId, created_at: time(0), updated_at: time(0) })
+  const times = { created_at: time(0), updated_at: time(0) }
+  const thread = insertRow(store, 'conversations', { kind: 'thread', group_id: groupId, thread_of: topicId, ...times })
   insertRow(store, 'group_tasks', {
     group_id: groupId, topic_conversation_id: topicId, thread_conversation_id: thread, assignee_bot_id: botId, created_by_bot_id: botId,
     title: 'x'.repeat(300), instructions: '', created_at: time(0),
   })
-  const [topic, group, task, nowhere] = [start(4), start(3, { groupId, conversationId: topicId }), start(2, { groupId, conversationId: thread }), start(1, { conversationId: null })]
+  const topic = start(4)
+  const group = start(3, { groupId, conversationId: topicId })
+  const task = start(2, { groupId, conversationId: thread })
+  const nowhere = start(1, { conversationId: null })
   const page = (query: Partial<CommandQuery> = {}) => store.backgroundCommands.page({ state: 'running', ...query })
   expect(page().map(({ id, place }) => [id, place])).toEqual([
     [topic, { kind: 'topic', title: '', groupName: null }],

@@ -112,7 +112,10 @@ export class BackgroundCommandsRepo {
       conditions.push(condition)
       values.push(...bound)
     }
-    if (ids) restrict('background_commands.id IN (SELECT value FROM json_each(?))', JSON.stringify(z.array(IdSchema).parse(ids.slice(0, maxIds))))
+    if (ids) {
+      const known = ids.slice(0, maxIds).map((id) => IdSchema.parse(id))
+      restrict('background_commands.id IN (SELECT value FROM json_each(?))', JSON.stringify(known))
+    }
     if (botId !== undefined) restrict('background_commands.bot_id = ?', IdSchema.parse(botId))
     if (groupId !== undefined) restrict('background_commands.group_id = ?', IdSchema.parse(groupId))
     if (from !== undefined) restrict(`${time} >= ?`, from)

@@ -1,5 +1,10 @@
-import { AUTO_CHECK_DEFAULT_ROUNDS, AutoCheckRoundsSchema, type AutoCheckSettings, AutoCheckSettingsSchema } from '#contract/execution/autoCheck.ts'
 import { IdSchema } from '#contract/common/id.ts'
+import {
+  AUTO_CHECK_DEFAULT_ROUNDS,
+  AutoCheckRoundsSchema,
+  type AutoCheckSettings,
+  AutoCheckSettingsSchema,
+} from '#contract/execution/autoCheck.ts'
 
 import { insertRow, now } from '../base/rows.ts'
 import type { Store } from '../store.ts'

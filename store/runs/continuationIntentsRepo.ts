@@ -44,7 +44,7 @@ export const ContinuationIntentSchema = z.strictObject({
 })
 export type ContinuationIntent = z.infer<typeof ContinuationIntentSchema>
 export type ContinuationKind = ContinuationIntent['kind']
-export type NewContinuationIntent = Omit<ContinuationIntent, 'id' | 'createdAt'> & Partial<Pick<ContinuationIntent, 'id' | 'createdAt'>>
+export type NewContinuationIntent = Omit<ContinuationIntent, 'id' | 'createdAt'> & { id?: string; createdAt?: string }
 
 const batchSchema = z.array(z.strictObject({ subjectId: subject, version: countSchema }))
 /** Finished tasks, each as it was when a run took its result. One that has gone on since then is another. */
@@ -151,7 +151,8 @@ export class ContinuationIntentsRepo {
   }
 
   has(rootRunId: string): boolean {
-    return this.#database.get('SELECT 1 FROM continuation_intents WHERE root_run_id = ? LIMIT 1', IdSchema.parse(rootRunId)) !== undefined
+    const sql = 'SELECT 1 FROM continuation_intents WHERE root_run_id = ? LIMIT 1'
+    return this.#database.get(sql, IdSchema.parse(rootRunId)) !== undefined
   }
 
   get #database() {

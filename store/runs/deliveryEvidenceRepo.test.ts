@@ -44,5 +44,6 @@ test('a tool call belongs to the run of its message', () => {
     return store.toolCalls.create({ messageId: message.id, toolCallId: 'c', tool: 't', summary: '' }).id
   }
   const runId = id()
-  expect([call(runId), call(null), id()].map((call) => store.deliveryEvidence.toolRun(call))).toEqual([{ runId, botId, conversationId }, undefined, undefined])
+  const found = [call(runId), call(null), id()].map((record) => store.deliveryEvidence.toolRun(record))
+  expect(found).toEqual([{ runId, botId, conversationId }, undefined, undefined])
 })

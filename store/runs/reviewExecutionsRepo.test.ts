@@ -24,7 +24,8 @@ function review(summary: Partial<ReviewSummary> = {}, source: Partial<StoredRevi
     snapshotHash: '0'.repeat(64), coverage: { capturedFiles: 1, complete: true }, createdAt: at, updatedAt: at, ...summary,
   }
   const { botId, conversationId } = full
-  store.reviews.create({ summary: full, source: { botId, conversationId, runId: id(), messageId: id(), ...source }, root: '/work', bytes: 5 }, toolCallId)
+  const asked = { botId, conversationId, runId: id(), messageId: id(), ...source }
+  store.reviews.create({ summary: full, source: asked, root: '/work', bytes: 5 }, toolCallId)
   return full
 }
 const ids = (reviews: StoredReview[]) => reviews.map(({ summary }) => summary.id)

@@ -21,12 +21,20 @@ beforeEach(() => {
 const at = new Date().toISOString()
 const reply = (usage: Message['usage'] = null, run = runId): string =>
   store.messages.create({ ...scope, role: 'assistant', content: 'Done', status: 'done', runId: run, usage }).id
-const call = (fields: Row = {}): string =>
-  insertRow(store, 'tool_calls', { message_id: String(fields.message_id ?? reply()), tool_call_id: 'c', tool: 'read', summary: '', status: 'done', created_at: at, ...fields })
-const log = (kind: string, detail: string, time = at): string => insertRow(store, 'audit_log', { at: time, bot_id: scope.botId, run_id: runId, kind, detail })
+const call = (fields: Row = {}): string => {
+  const message_id = fields.message_id ?? reply()
+  return insertRow(store, 'tool_calls', { tool_call_id: 'c', tool: 'read', summary: '', status: 'done', created_at: at, ...fields, message_id })
+}
+const log = (kind: string, detail: string, time = at): string =>
+  insertRow(store, 'audit_log', { at: time, bot_id: scope.botId, run_id: runId, kind, detail })
+const claim = (run = runId) => {
+  const evidence = { ...scope, id: crypto.randomUUID(), rootRunId: runId, runId: run, createdAt: at }
+  return store.deliveryEvidence.create({ ...evidence, kind: 'unverified', label: 'a', source: 'agent' }, run)
+}
 /** A child task of the run with one attempt. */
 const childTask = (attempt: string, parent = runId): string => {
-  const id = insertRow(store, 'task_instances', { bot_id: scope.botId, root_run_id: runId, parent_run_id: parent, status: 'done', created_at: at, updated_at: at })
+  const task = { bot_id: scope.botId, root_run_id: runId, parent_run_id: parent, status: 'done', created_at: at, updated_at: at }
+  const id = insertRow(store, 'task_instances', task)
   store.database.run('INSERT INTO task_attempts VALUES (?, ?)', id, attempt)
   return id
 }
@@ -51,7 +59,7 @@ test('the fingerprint changes with each record that the receipt is made of', () 
     },
     () => insertRow(store, 'approvals', { bot_id: botId, run_id: runId, created_at: at, expires_at: at }),
     () => store.database.run('INSERT INTO execution_budgets VALUES (?, ?, ?)', runId, '{}', at),
-    () => store.deliveryEvidence.create({ ...scope, id: crypto.randomUUID(), rootRunId: runId, runId, createdAt: at, kind: 'unverified', label: 'a', source: 'user' }, 'a'),
+    () => claim(),
     () => childTask(crypto.randomUUID()),
     () => store.database.run('INSERT INTO execution_todo (conversation_id, bot_id, version) VALUES (?, ?, 4)', conversationId, botId),
     () => store.toolJournal.create({ ...execution, argsDigest: digest, idempotencyKey: digest }),
@@ -104,10 +112,7 @@ test('tool calls are counted by tool, outcome and analysis', () => {
 
 test('a root run answers for what came of it, another run only for itself', () => {
   const other = crypto.randomUUID()
-  for (const run of [runId, other]) {
-    const evidence = { ...scope, id: crypto.randomUUID(), rootRunId: runId, runId: run, createdAt: at }
-    store.deliveryEvidence.create({ ...evidence, kind: 'unverified', label: 'a', source: 'agent' }, run)
-  }
+  for (const run of [runId, other]) claim(run)
   expect([runId, other].map((run) => store.runReceipts.evidence(runId, run).length)).toEqual([2, 1])
 
   expect(store.runReceipts.sharesBudget(runId, runId, 'continue:')).toBe(false)
@@ -144,15 +149,17 @@ test('a deleted memory is gone from the receipt at once, and names are always th
   expect(used(5).items).toEqual([{ id: deleted, scope: null, text: null }, { id: kept, scope: 'bot', text: 'Likes tea' }])
 
   const ids = Array.from({ length: 51 }, () => insertRow(store, 'connectors', { name: 'Mail' }))
-  expect(store.runReceipts.connectorNames(['x', ids[0] ?? '', ...ids, crypto.randomUUID()])).toEqual(new Map(ids.slice(0, 50).map((id) => [id, 'Mail'])))
+  const names = store.runReceipts.connectorNames(['x', ids[0] ?? '', ...ids, crypto.randomUUID()])
+  expect(names).toEqual(new Map(ids.slice(0, 50).map((id) => [id, 'Mail'])))
 })
 
 test('each fact of a reply stands for itself', () => {
   const stall = { reason: 'no_progress', index: 2, title: 'Write' } as const
   const none = { model: null, planAtEnd: null, delivery: null, groupExecution: null, executionStall: null, outputContinuations: null }
   const facts = (usage: Message['usage']) => store.runReceipts.replyFacts(reply(usage))
-  expect(facts({ runModel: { provider: 'p', id: 'm', more: 1 }, planAtEnd: { open: 1, total: 2 }, executionPause: { reason: 'blocked', stall }, outputContinuations: 3 }))
-    .toEqual({ ...none, model: { provider: 'p', id: 'm' }, planAtEnd: { open: 1, total: 2 }, executionStall: stall, outputContinuations: 3 })
+  const kept = { planAtEnd: { open: 1, total: 2 }, outputContinuations: 3 }
+  expect(facts({ ...kept, runModel: { provider: 'p', id: 'm', more: 1 }, executionPause: { reason: 'blocked', stall } }))
+    .toEqual({ ...none, ...kept, model: { provider: 'p', id: 'm' }, executionStall: stall })
   for (const outputContinuations of [0, 11, 2.5]) expect(facts({ outputContinuations, planAtEnd: { open: -1, total: 2 } })).toEqual(none)
   expect([facts(null), store.runReceipts.replyFacts('missing')]).toEqual([none, none])
 })

@@ -41,6 +41,19 @@ interface StatusCount {
   count: number
 }
 
+interface ToolCount extends StatusCount {
+  tool: string
+  /** Those that the topic's automatic approval let through without a card. */
+  yolo: number
+}
+
+interface UsedMemory {
+  id: string
+  /** Null, like the text, once the memory is deleted. */
+  scope: MemoryScope | null
+  text: string | null
+}
+
 /**
  * The facts that a run's receipt is made of. A receipt may be kept while its fingerprint stays the same, but for the texts
  * of memories, the names of connectors and whether a screenshot can still be shown: those are read anew each time.
@@ -73,12 +86,12 @@ export class RunReceiptRepo {
   }
 
   approvals(runId: string): StatusCount[] {
-    return this.#database.all('SELECT status, count(*) AS count FROM approvals WHERE run_id = ? GROUP BY status', IdSchema.parse(runId))
+    const sql = 'SELECT status, count(*) AS count FROM approvals WHERE run_id = ? GROUP BY status'
+    return this.#database.all(sql, IdSchema.parse(runId))
   }
 
-  /** `yolo` counts the calls that the topic's automatic approval let through without a card. */
-  tools(runId: string): { tool: string; codeAnalysis?: CodeAnalysis; status: string; yolo: number; count: number }[] {
-    const rows = this.#database.all<{ tool: string; codeAnalysis: string | null; status: string; yolo: number; count: number }>(
+  tools(runId: string): (ToolCount & { codeAnalysis?: CodeAnalysis })[] {
+    const rows = this.#database.all<ToolCount & { codeAnalysis: string | null }>(
       `SELECT tool, code_analysis AS codeAnalysis, tool_calls.status, count(yolo_risk) AS yolo, count(*) AS count
       FROM messages JOIN tool_calls ON message_id = messages.id WHERE run_id = ?
       GROUP BY tool, tool_calls.status, code_analysis`,
@@ -124,15 +137,16 @@ export class RunReceiptRepo {
     const known = [...new Set(ids)].filter((id) => IdSchema.safeParse(id).success).slice(0, maxConnectors)
     if (known.length === 0) return new Map()
     const sql = 'SELECT id, name FROM connectors WHERE id IN (SELECT value FROM json_each(?))'
-    return new Map(this.#database.all<{ id: string; name: string }>(sql, JSON.stringify(known)).map(({ id, name }) => [id, name]))
+    const connectors = this.#database.all<{ id: string; name: string }>(sql, JSON.stringify(known))
+    return new Map(connectors.map(({ id, name }) => [id, name]))
   }
 
-  /** The memories that were put before the model, in their present wording; a deleted one keeps only its id. */
-  usedMemories(messageId: string, limit: number): { total: number; items: { id: string; scope: MemoryScope | null; text: string | null }[] } {
+  /** The memories that were put before the model, in their present wording. */
+  usedMemories(messageId: string, limit: number): { total: number; items: UsedMemory[] } {
     const ids = usedMemoryIds(this.#usage(messageId))
-    const items = this.#database.all<{ id: string; scope: MemoryScope | null; text: string | null }>(
-      `SELECT used.value AS id, scope, text FROM json_each(?) AS used LEFT JOIN scoped_memories ON scoped_memories.id = used.value
-      ORDER BY used.key`,
+    const items = this.#database.all<UsedMemory>(
+      `SELECT used.value AS id, scope, text
+      FROM json_each(?) AS used LEFT JOIN scoped_memories ON scoped_memories.id = used.value ORDER BY used.key`,
       JSON.stringify(ids.slice(0, countSchema.parse(limit))),
     )
     return { total: ids.length, items }
@@ -143,7 +157,8 @@ export class RunReceiptRepo {
   }
 
   updatedPlan(runId: string): boolean {
-    return this.#exists("messages JOIN tool_calls ON message_id = messages.id WHERE run_id = ? AND tool = 'todo_update'", IdSchema.parse(runId))
+    const calls = "messages JOIN tool_calls ON message_id = messages.id WHERE run_id = ? AND tool = 'todo_update'"
+    return this.#exists(calls, IdSchema.parse(runId))
   }
 
   isSubtask(runId: string): boolean {

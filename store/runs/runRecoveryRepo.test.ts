@@ -51,7 +51,13 @@ test('a restart offers the same queued workflows again that it left queued, also
 })
 
 test('a workflow\'s cost is that of its last finished runs, each with what resumed it, when all of it had a price', () => {
-  const run = (cost: number | undefined, { status = 'done', rootRunId, unpriced = 0, version = 2 }: { status?: 'done' | 'error'; rootRunId?: string; unpriced?: number; version?: number } = {}) => {
+  interface Facts {
+    status?: 'done' | 'error'
+    rootRunId?: string
+    unpriced?: number
+    version?: number
+  }
+  const run = (cost: number | undefined, { status = 'done', rootRunId, unpriced = 0, version = 2 }: Facts = {}): string => {
     const id = queue()
     store.runRecovery.record(id, { rootRunId, workflow: { ...workflow, version } })
     store.runs.finish(id, status, null)
@@ -66,6 +72,7 @@ test('a workflow\'s cost is that of its last finished runs, each with what resum
   run(5, { unpriced: 1 })
   run(6, { version: 1 })
   run(0)
-  const costs = (where: { groupId?: string }, limit?: number) => store.runRecovery.workflowCosts('weekly', 2, { botId: scope.botId, ...where }, limit)
+  const costs = (where: { groupId?: string }, limit?: number) =>
+    store.runRecovery.workflowCosts('weekly', 2, { botId: scope.botId, ...where }, limit)
   expect([costs({}), costs({}, 0), costs({ groupId: crypto.randomUUID() })]).toEqual([[1.5, 2], [1.5], []])
 })

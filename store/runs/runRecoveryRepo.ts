@@ -65,7 +65,8 @@ export class RunRecoveryRepo {
     return this.get(runId)?.rootRunId ?? undefined
   }
 
-  record(runId: string, { rootRunId, resumedFrom, workflow }: { rootRunId?: string; resumedFrom?: string; workflow?: RunWorkflow }): void {
+  record(runId: string, recovery: { rootRunId?: string; resumedFrom?: string; workflow?: RunWorkflow }): void {
+    const { rootRunId, resumedFrom, workflow } = recovery
     const workflowJson = json(RunWorkflowSchema.optional().parse(workflow))
     const at = now()
     insertRow(this.#database, 'run_recovery', { runId, rootRunId, resumedFrom, workflowJson, createdAt: at, updatedAt: at })
@@ -84,7 +85,8 @@ export class RunRecoveryRepo {
    * What the workflow's last finished runs cost in US dollars, newest first. A run counts together with those that
    * resumed it, and only when every request had a price.
    */
-  workflowCosts(skillId: string, version: number | null, { groupId, botId }: { groupId?: string; botId: string }, limit = 5): number[] {
+  workflowCosts(skillId: string, version: number | null, scope: { groupId?: string; botId: string }, limit = 5): number[] {
+    const inScope = scope.groupId ? 'runs.group_id = ?' : 'runs.group_id IS NULL AND runs.bot_id = ?'
     const rows = this.#database.all<{ cost: unknown }>(
       `WITH recent AS (
         SELECT rowid AS number, run_id, coalesce(root_run_id, run_id) AS root, workflow_json ->> '$.version' AS version
@@ -92,12 +94,12 @@ export class RunRecoveryRepo {
       )
       SELECT snapshot_json ->> '$.knownCostUsd' AS cost
       FROM recent JOIN runs ON runs.id = recent.run_id JOIN execution_budgets ON root_run_id = recent.root
-      WHERE recent.version IS ? AND runs.status = 'done' AND ${groupId ? 'runs.group_id = ?' : 'runs.group_id IS NULL AND runs.bot_id = ?'}
+      WHERE recent.version IS ? AND runs.status = 'done' AND ${inScope}
         AND cost > 0 AND snapshot_json ->> '$.requests' > 0 AND snapshot_json ->> '$.unknownCostRequests' = 0
       GROUP BY recent.root ORDER BY max(recent.number) DESC LIMIT ?`,
       skillId,
       version,
-      groupId ?? botId,
+      scope.groupId || scope.botId,
       limited(limit, maxCosts),
     )
     return rows.flatMap(({ cost }) => (Number.isFinite(cost) ? [Number(cost)] : []))
@@ -110,7 +112,7 @@ export class RunRecoveryRepo {
       WHERE ${unfinished} AND ${KEPT_QUEUED} ORDER BY runs.rowid LIMIT ?`,
       limited(limit, maxQueued),
     )
-    return rows.map(({ workflow = null, ...run }) => ({ run: parseRun(run), workflow: readJson(RunWorkflowSchema, workflow) ?? null }))
+    return rows.map(({ workflow, ...run }) => ({ run: parseRun(run), workflow: readJson(RunWorkflowSchema, workflow) ?? null }))
   }
 
   get #database() {

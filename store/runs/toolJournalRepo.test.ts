@@ -60,5 +60,5 @@ test('pages hold the executions of a run in order, and an identity shows that it
   expect(store.toolJournal.forRun(runId, { limit: 0 })).toEqual(inOrder.slice(0, 1))
   expect(store.toolJournal.forRun(runId, { limit: 500 })).toHaveLength(200)
   expect(store.toolJournal.forRun(runId, { after: inOrder[199]?.id })).toEqual(inOrder.slice(200))
-  expect(store.toolJournal.identity('root', 'send_mail', digest()).map(({ ordinal }) => ordinal)).toEqual(all.slice(0, 201).map(({ ordinal }) => ordinal))
+  expect(store.toolJournal.identity('root', 'send_mail', digest())).toEqual(all.slice(0, 201))
 })

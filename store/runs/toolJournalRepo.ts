@@ -189,7 +189,8 @@ export class ToolJournalRepo {
 
   /** An execution outlives its run's record, an event doesn't. */
   #append(runId: string, kind: string, at: string, payload: object): void {
-    const run = this.#database.get<{ conversationId: string }>('SELECT conversation_id AS conversationId FROM runs WHERE id = ?', runId)
+    const sql = 'SELECT conversation_id AS conversationId FROM runs WHERE id = ?'
+    const run = this.#database.get<{ conversationId: string }>(sql, runId)
     if (run) this.#store.runEvents.append({ runId, conversationId: run.conversationId, kind, at, payload })
   }
 }
