@@ -15,7 +15,9 @@ const identity = z.string().min(1).max(100)
 
 /** The folders that an editor bound to a topic, each with what tells it from another that takes its path. */
 const rootsSchema = z
-  .array(z.strictObject({ id: IdSchema, path: z.string().min(1).max(MAX_PATH_LENGTH), device: identity, inode: identity }))
+  .array(
+    z.strictObject({ id: IdSchema, path: z.string().min(1).max(MAX_PATH_LENGTH), device: identity, inode: identity }),
+  )
   .min(1)
   .max(21)
 export type AcpRoots = z.infer<typeof rootsSchema>
@@ -58,7 +60,8 @@ export class GroupAcpRepo {
   runIds(groupId: string, topicId: string, cycleId: string): string[] {
     return this.#ids(
       `SELECT id FROM runs WHERE group_id = ? AND cycle_id = ?
-        AND EXISTS (SELECT 1 FROM conversations AS topic WHERE topic.id = runs.conversation_id AND ? IN (topic.id, topic.thread_of))
+        AND EXISTS (
+          SELECT 1 FROM conversations AS topic WHERE topic.id = runs.conversation_id AND ? IN (topic.id, topic.thread_of))
       ORDER BY rowid LIMIT ${maxRuns}`,
       groupId,
       cycleId,
@@ -67,7 +70,9 @@ export class GroupAcpRepo {
   }
 
   /** What runs in the background for a root run. */
-  executionTasks(rootRunId: string): { id: string; botId: string; conversationId: string | null; runId: string | null; status: string }[] {
+  executionTasks(
+    rootRunId: string,
+  ): { id: string; botId: string; conversationId: string | null; runId: string | null; status: string }[] {
     return this.#database.all(
       `SELECT id, bot_id AS botId, source_conversation_id AS conversationId, run_id AS runId, status
       FROM task_instances WHERE root_run_id = ? AND deleted_at IS NULL ORDER BY id LIMIT ${maxRuns}`,
@@ -102,14 +107,15 @@ export class GroupAcpRepo {
     )
   }
 
-  /** Whether a member did all of the work alone: its run ended well, and so did the task, if the person's message made one. */
+  /** Whether a member did all of the work alone: its run ended well, and so did the task that the person asked for. */
   completion(runId: string): boolean {
     const row = this.#database.get<{ execution: string | null }>(
       `SELECT messages.usage -> '$.groupExecution' AS execution FROM runs JOIN messages ON messages.id = runs.message_id
       WHERE runs.id = ? AND runs.status = 'done' AND (runs.task_id IS NULL OR EXISTS (
         SELECT 1 FROM group_tasks AS task JOIN group_task_sources AS source ON source.task_id = task.id
-        WHERE task.id = runs.task_id AND task.group_id = runs.group_id AND task.assignee_bot_id = runs.bot_id AND task.status = 'done'
-          AND source.kind = 'user' AND source.message_id = runs.user_message_id AND source.conversation_id = runs.conversation_id))`,
+        WHERE task.id = runs.task_id AND task.status = 'done'
+          AND task.group_id = runs.group_id AND task.assignee_bot_id = runs.bot_id AND source.kind = 'user'
+          AND source.message_id = runs.user_message_id AND source.conversation_id = runs.conversation_id))`,
       runId,
     )
     const { data } = GroupExecutionReceiptSchema.safeParse(parseJson(row?.execution))
@@ -117,10 +123,15 @@ export class GroupAcpRepo {
   }
 
   /** How the coordinator concluded a plan; "unknown" when what it said can't be read or is of another cycle. */
-  planConclusion(topicId: string, workflowRunId: string, cycleId: string): 'completed' | 'incomplete' | 'unknown' | undefined {
+  planConclusion(
+    topicId: string,
+    workflowRunId: string,
+    cycleId: string,
+  ): 'completed' | 'incomplete' | 'unknown' | undefined {
     const row = this.#database.get<{ conclusion: string }>(
       `SELECT usage -> '$.groupPlanConclusion' AS conclusion FROM messages
-      WHERE conversation_id = ?1 AND status = 'done' AND ${hasPlanEvent} AND usage ->> '$.groupPlanConclusion.workflowRunId' = ?2
+      WHERE conversation_id = ?1 AND status = 'done' AND ${hasPlanEvent}
+        AND usage ->> '$.groupPlanConclusion.workflowRunId' = ?2
         AND bot_id = (SELECT coordinator_bot_id FROM group_workflow_runs WHERE id = ?2)
       ORDER BY rowid DESC LIMIT 1`,
       topicId,
@@ -134,7 +145,8 @@ export class GroupAcpRepo {
   /** Whether a message tells that the plan is done. */
   planPublished(topicId: string, workflowRunId: string): boolean {
     return this.#exists(
-      `messages WHERE conversation_id = ? AND status = 'done' AND ${hasPlanEvent} AND usage ->> '$.groupPlanDone.workflowRunId' = ?`,
+      `messages WHERE conversation_id = ? AND status = 'done' AND ${hasPlanEvent}
+        AND usage ->> '$.groupPlanDone.workflowRunId' = ?`,
       topicId,
       workflowRunId,
     )

@@ -57,7 +57,8 @@ export class GroupFoldersRepo {
   list(groupId: string): GroupFolder[] {
     const { primaryFolderId } = this.identity(groupId)
     const rows = this.#database.all<FolderRow>(
-      `SELECT ${columns('id', 'path', 'location', 'displayPath')} FROM group_folders WHERE group_id = ? ORDER BY position, id LIMIT ?`,
+      `SELECT ${columns('id', 'path', 'location', 'displayPath')} FROM group_folders
+      WHERE group_id = ? ORDER BY position, id LIMIT ?`,
       groupId,
       maxFolders,
     )
@@ -73,7 +74,10 @@ export class GroupFoldersRepo {
     )
   }
 
-  /** False when the folder was there already; it then takes the new display path. A group's very first folder is its primary one. */
+  /**
+   * False when the folder was there already; it then takes the new display path. A group's very first folder is its
+   * primary one.
+   */
   add(groupId: string, folder: NewGroupFolder): boolean {
     const path = AbsolutePathSchema.parse(folder.path)
     const displayPath = AbsolutePathSchema.optional().parse(folder.displayPath)
@@ -93,7 +97,15 @@ export class GroupFoldersRepo {
       const { count, next } = this.#places(groupId)
       if (count >= maxFolders) refuse('Group folder limit')
       const id = randomUUID()
-      insertRow(this.#database, 'group_folders', { id, groupId, path, location, displayPath, position: next, createdAt: now() })
+      insertRow(this.#database, 'group_folders', {
+        id,
+        groupId,
+        path,
+        location,
+        displayPath,
+        position: next,
+        createdAt: now(),
+      })
       if (count === 0 && !this.identity(groupId).primaryInitialized) this.setPrimary(groupId, id)
       this.touch(groupId)
       return true
@@ -104,17 +116,17 @@ export class GroupFoldersRepo {
   remove(groupId: string, folderId: string): boolean {
     return this.#database.transaction(() => {
       if (this.identity(groupId).primaryFolderId === folderId) this.setPrimary(groupId, null)
-      const removed = this.#database.run('DELETE FROM group_folders WHERE id = ? AND group_id = ?', folderId, groupId) > 0
-      if (removed) this.touch(groupId)
-      return removed
+      const sql = 'DELETE FROM group_folders WHERE id = ? AND group_id = ?'
+      if (this.#database.run(sql, folderId, groupId) === 0) return false
+      this.touch(groupId)
+      return true
     })
   }
 
   setPrimary(groupId: string, folderId: string | null): void {
     IdSchema.parse(groupId)
-    if (folderId !== null && !this.#database.get('SELECT 1 FROM group_folders WHERE id = ? AND group_id = ?', folderId, groupId)) {
-      refuse('Unknown group folder')
-    }
+    const folder = 'SELECT 1 FROM group_folders WHERE id = ? AND group_id = ?'
+    if (folderId !== null && !this.#database.get(folder, folderId, groupId)) refuse('Unknown group folder')
     insertRow(
       this.#database,
       'group_workspace',

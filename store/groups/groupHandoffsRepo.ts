@@ -97,7 +97,10 @@ export class GroupHandoffsRepo {
 
   /** The person took the delivery as it is. */
   confirmByUser(taskId: string): void {
-    this.#database.run("UPDATE group_task_handoffs SET result = json_set(result, '$.userResolved', json('true')) WHERE task_id = ?", taskId)
+    this.#database.run(
+      "UPDATE group_task_handoffs SET result = json_set(result, '$.userResolved', json('true')) WHERE task_id = ?",
+      taskId,
+    )
   }
 
   /** The hand-off as its task shows it. */
@@ -127,7 +130,12 @@ export class GroupHandoffsRepo {
     const row = this.#database.get<Row>(`SELECT ${handoffColumns} FROM group_task_handoffs WHERE ${where} LIMIT 1`, id)
     if (!row) return undefined
     const { spec, pipeline, result } = row
-    return handoffSchema.parse({ ...row, spec: parseJson(spec), pipeline: parseJson(pipeline) ?? null, result: parseJson(result) ?? null })
+    return handoffSchema.parse({
+      ...row,
+      spec: parseJson(spec),
+      pipeline: parseJson(pipeline) ?? null,
+      result: parseJson(result) ?? null,
+    })
   }
 
   /** Whether the person accepted the plan's step that the task worked on. */

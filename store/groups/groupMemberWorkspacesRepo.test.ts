@@ -23,8 +23,19 @@ beforeEach(() => {
 
 function addWorktree(): string {
   const at = new Date().toISOString()
-  const names = { path: '/tree', common_dir: '/x/.git', branch: 'task', base_head: 'a', source_path: '/x' }
-  return insertRow(store, 'managed_worktrees', { ...names, bot_id: members[1] ?? '', source_identity_json: '{}', state: 'ready', request_id: 'r', created_at: at, updated_at: at })
+  return insertRow(store, 'managed_worktrees', {
+    bot_id: members[1] ?? '',
+    source_path: '/x',
+    path: '/tree',
+    common_dir: '/x/.git',
+    branch: 'task',
+    base_head: 'a',
+    source_identity_json: '{}',
+    state: 'ready',
+    request_id: 'r',
+    created_at: at,
+    updated_at: at,
+  })
 }
 
 /** Saves a workspace of a later time than all before it. */
@@ -51,10 +62,20 @@ test('a workspace keeps what it belongs to, and its group shows it while its wor
   const worktreeId = addWorktree()
   const taskId = save({ worktreeId, state: 'preparing' })
   save({ taskId, worktreeId, executionLocation: 'runner:x', botId: members[2], workspaceRevision: 2 })
-  expect(store.groupMemberWorkspaces.get(taskId)).toMatchObject({ executionLocation: null, botId: members[1], workspaceRevision: 2, state: 'working' })
+  const kept = { botId: members[1], executionLocation: null }
+  expect(store.groupMemberWorkspaces.get(taskId)).toMatchObject({ ...kept, workspaceRevision: 2, state: 'working' })
   save()
-  const shown = { taskId, sourceConversationId: group.conversationId, botId: members[1], path: '/tree', branch: 'task', state: 'working', errorCode: null }
-  expect(store.groups.get(group.id)?.memberWorkspaces).toEqual([shown])
+  expect(store.groups.get(group.id)?.memberWorkspaces).toEqual([
+    {
+      taskId,
+      sourceConversationId: group.conversationId,
+      botId: members[1],
+      path: '/tree',
+      branch: 'task',
+      state: 'working',
+      errorCode: null,
+    },
+  ])
 })
 
 test('lists hold the workspaces of active members, finished ones last', () => {
@@ -82,12 +103,13 @@ test('only a worktree that is being worked in goes over to another task', () => 
 })
 
 test('start-up settles what was under way', () => {
+  const [lead = '', member = ''] = members
   const task = (): string =>
-    store.groupTasks.create({ groupId: group.id, assigneeBotId: members[1] ?? '', createdByBotId: members[0] ?? '', title: 't', instructions: 'i' }).id
-  const run = createRun(store, { botId: members[1] ?? '', conversationId: group.conversationId })
+    store.groupTasks.create({ groupId: group.id, assigneeBotId: member, createdByBotId: lead, title: 't', instructions: 'i' }).id
+  const run = createRun(store, { botId: member, conversationId: group.conversationId })
   store.runs.finish(run.id, 'done', 'stop')
   const [done, open] = [task(), task()]
-  store.groupTasks.finish(done, members[1] ?? '', 'done')
+  store.groupTasks.finish(done, member, 'done')
   for (const taskId of [done, open]) save({ taskId, runId: run.id })
   const [preparing, integrating, conflict] = [save({ state: 'preparing' }), save({ state: 'integrating' }), save({ state: 'conflict' })]
   store.groupMemberWorkspaces.interrupted()

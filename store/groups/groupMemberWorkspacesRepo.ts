@@ -39,7 +39,7 @@ const isOpen = "state NOT IN ('integrated', 'removed')"
 const ofActiveMembers = `group_id = ? AND EXISTS (
   SELECT 1 FROM group_members AS member
   WHERE member.group_id = workspace.group_id AND member.bot_id = workspace.bot_id AND member.left_at IS NULL)`
-const openFirst = `ORDER BY NOT (workspace.${isOpen}), workspace.updated_at DESC LIMIT ${maxOfGroup}`
+const openFirst = `ORDER BY workspace.state IN ('integrated', 'removed'), workspace.updated_at DESC LIMIT ${maxOfGroup}`
 
 /** The worktrees in which members carry out a task each, and how far their integration has come. */
 export class GroupMemberWorkspacesRepo {
@@ -63,7 +63,8 @@ export class GroupMemberWorkspacesRepo {
   /** The same for one topic as the group shows them, without those whose worktree is gone. */
   views(groupId: string, sourceConversationId: string): GroupMemberWorkspace[] {
     return this.#database.all<GroupMemberWorkspace>(
-      `SELECT ${columnsOf('workspace', 'taskId', 'sourceConversationId', 'botId', 'state', 'errorCode')}, worktree.path, worktree.branch
+      `SELECT ${columnsOf('workspace', 'taskId', 'sourceConversationId', 'botId', 'state', 'errorCode')},
+        worktree.path, worktree.branch
       FROM group_member_workspaces AS workspace JOIN managed_worktrees AS worktree ON worktree.id = workspace.worktree_id
       WHERE ${ofActiveMembers} AND source_conversation_id = ? ${openFirst}`,
       groupId,
@@ -83,7 +84,15 @@ export class GroupMemberWorkspacesRepo {
   /** What a task's workspace belongs to and where it lies never changes. */
   save(workspace: NewMemberWorkspace): StoredMemberWorkspace {
     const row = workspaceSchema.parse({ ...workspace, updatedAt: now() })
-    const changing = ['worktree_id', 'integration_path', 'workspace_revision', 'state', 'error_code', 'run_id', 'updated_at']
+    const changing = [
+      'worktree_id',
+      'integration_path',
+      'workspace_revision',
+      'state',
+      'error_code',
+      'run_id',
+      'updated_at',
+    ]
     const changes = changing.map((column) => `${column} = excluded.${column}`).join(', ')
     insertRow(this.#database, 'group_member_workspaces', row, `ON CONFLICT (task_id) DO UPDATE SET ${changes}`)
     return row
@@ -91,7 +100,8 @@ export class GroupMemberWorkspacesRepo {
 
   /** Hands the worktree that a stopped step worked in to the task that repeats it; false when it can't be taken over. */
   rekey(fromTaskId: string, toTaskId: string, worktreeId: string): boolean {
-    const sql = "UPDATE group_member_workspaces SET task_id = ?, updated_at = ? WHERE task_id = ? AND worktree_id = ? AND state = 'working'"
+    const sql = `UPDATE group_member_workspaces SET task_id = ?, updated_at = ?
+      WHERE task_id = ? AND worktree_id = ? AND state = 'working'`
     return this.#database.run(sql, toTaskId, now(), fromTaskId, worktreeId) > 0
   }
 
@@ -106,7 +116,8 @@ export class GroupMemberWorkspacesRepo {
       at,
     )
     this.#database.run(
-      `UPDATE group_member_workspaces SET state = 'interrupted', error_code = 'group_workspace_interrupted', updated_at = ?
+      `UPDATE group_member_workspaces
+      SET state = 'interrupted', error_code = 'group_workspace_interrupted', updated_at = ?
       WHERE ${isOpen} AND state IN ('preparing', 'integrating')`,
       at,
     )

@@ -26,10 +26,23 @@ const maxReading = 300
 
 const isStarted = "status IN ('running', 'waiting', 'stopping')"
 
-/** How a reply records that its run stopped since nothing more could be taken out of its context. */
-const contextFullPause = z.object({ observation: z.literal('compaction_no_progress'), reads: z.string().optional().catch(undefined) })
+const unknownSource: Source = {
+  kind: 'unknown',
+  messageId: null,
+  conversationId: null,
+  batchMessageId: null,
+  parentTaskId: null,
+  createdAt: null,
+  available: false,
+}
 
-/** Where a task came from and what it is doing now. But for the source, all of it follows from other records when it is read. */
+/** How a reply records that its run stopped since nothing more could be taken out of its context. */
+const contextFullPause = z.object({
+  observation: z.literal('compaction_no_progress'),
+  reads: z.string().optional().catch(undefined),
+})
+
+/** Where a task came from and what it is doing now, which is read each time from its runs and all that came of them. */
 export class GroupTaskSourcesRepo {
   readonly #store: Store
 
@@ -38,17 +51,23 @@ export class GroupTaskSourcesRepo {
   }
 
   decorate(task: GroupTask): GroupTask {
-    return defined({ ...task, source: this.#source(task), activity: this.activity(task), handoff: this.#store.groupHandoffs.view(task.id) })
+    return defined({
+      ...task,
+      source: this.#source(task),
+      activity: this.activity(task),
+      handoff: this.#store.groupHandoffs.view(task.id),
+    })
   }
 
-  /** Binds a task to the coordinator's run that gave it out. Like `bindUser` it does nothing for a run that can't be the source. */
+  /** Binds a task to the coordinator's run that gave it out. Like `bindUser` it ignores what can't be the source. */
   bind(taskId: string, runId: string): void {
     this.#database.run(
       `INSERT INTO group_task_sources (task_id, kind, message_id, conversation_id, batch_message_id)
       SELECT task.id, 'coordinator', runs.message_id, runs.conversation_id, runs.message_id
       FROM group_tasks AS task
       JOIN runs ON runs.group_id = task.group_id AND runs.bot_id = task.created_by_bot_id AND runs.message_id IS NOT NULL
-      JOIN conversations AS topic ON topic.id = runs.conversation_id AND topic.kind = 'group' AND topic.group_id = task.group_id
+      JOIN conversations AS topic
+        ON topic.id = runs.conversation_id AND topic.kind = 'group' AND topic.group_id = task.group_id
       WHERE task.id = ? AND runs.id = ? ON CONFLICT DO NOTHING`,
       taskId,
       runId,
@@ -84,14 +103,18 @@ export class GroupTaskSourcesRepo {
     const isOpen = status === 'open'
     if (run.status === 'error') {
       if (isOpen && run.errorCode === 'context_too_large') return this.contextFullStop(id)
-      return { state: 'error', failure: { runId: run.id, code: AgentErrorCodeSchema.catch('internal').parse(run.errorCode) } }
+      const code = AgentErrorCodeSchema.catch('internal').parse(run.errorCode)
+      return { state: 'error', failure: { runId: run.id, code } }
     }
     return isOpen ? this.contextFull(id, run.messageId) : { state: 'open' }
   }
 
   /** What an open task does whose last run finished with this reply. */
   contextFull(taskId: string, messageId: string | null): Activity {
-    const row = this.#database.get<{ pause: string | null }>("SELECT usage -> '$.executionPause' AS pause FROM messages WHERE id = ?", messageId)
+    const row = this.#database.get<{ pause: string | null }>(
+      "SELECT usage -> '$.executionPause' AS pause FROM messages WHERE id = ?",
+      messageId,
+    )
     const { data } = contextFullPause.safeParse(parseJson(row?.pause))
     return data ? this.contextFullStop(taskId, data.reads) : { state: 'open' }
   }
@@ -102,7 +125,8 @@ export class GroupTaskSourcesRepo {
       WHERE task_id = ? AND status = 'blocked' ORDER BY rowid LIMIT 1`,
       taskId,
     )
-    return { state: 'open', stop: { code: 'context_full', ...(reading && { reading: cutText(reading, maxReading) }), ...step } }
+    const read = reading && { reading: cutText(reading, maxReading) }
+    return { state: 'open', stop: { code: 'context_full', ...read, ...step } }
   }
 
   /** Whether a task that was given out during this one is still open. */
@@ -143,20 +167,22 @@ export class GroupTaskSourcesRepo {
 
   #source({ id, groupId, createdByBotId }: GroupTask): Source {
     const row = this.#database.get<Omit<Source, 'available'>>(
-      `SELECT source.kind, source.message_id AS messageId, source.conversation_id AS conversationId, batch_message_id AS batchMessageId,
+      `SELECT source.kind, source.message_id AS messageId, source.conversation_id AS conversationId,
+        batch_message_id AS batchMessageId,
         (SELECT messages.created_at FROM messages JOIN conversations AS topic ON topic.id = messages.conversation_id
-          WHERE messages.id = source.message_id AND topic.id = source.conversation_id AND topic.group_id = ?2) AS createdAt,
+          WHERE messages.id = source.message_id AND topic.id = source.conversation_id AND topic.group_id = ?2
+        ) AS createdAt,
         (SELECT parent.id FROM runs INDEXED BY runs_message
           JOIN group_tasks AS parent ON parent.id = runs.task_id AND parent.group_id = ?2 AND parent.id <> ?1
           WHERE runs.message_id = batch_message_id AND runs.group_id = ?2 AND runs.bot_id = ?3
-          ORDER BY runs.created_at, runs.id LIMIT 1) AS parentTaskId
+          ORDER BY runs.created_at, runs.id LIMIT 1
+        ) AS parentTaskId
       FROM group_task_sources AS source WHERE source.task_id = ?1`,
       id,
       groupId,
       createdByBotId,
     )
-    if (row) return { ...row, available: row.createdAt !== null }
-    return { kind: 'unknown', messageId: null, conversationId: null, batchMessageId: null, parentTaskId: null, createdAt: null, available: false }
+    return row ? { ...row, available: row.createdAt !== null } : unknownSource
   }
 
   /** The member that a run of the task asked for help last. */
@@ -165,7 +191,8 @@ export class GroupTaskSourcesRepo {
     return this.#database.get<{ botId: string }>(
       `SELECT woken.bot_id AS botId FROM runs AS woken INDEXED BY runs_unfinished
       JOIN runs AS parent ON parent.id = woken.parent_run_id AND parent.task_id = ?
-      WHERE woken.status IN ('queued', 'running', 'waiting', 'stopping') AND woken.group_id = ? AND ${wokenByTool('woken')}
+      WHERE woken.status IN ('queued', 'running', 'waiting', 'stopping') AND woken.group_id = ?
+        AND ${wokenByTool('woken')}
       ORDER BY woken.created_at DESC, woken.id DESC LIMIT 1`,
       id,
       groupId,
@@ -175,13 +202,14 @@ export class GroupTaskSourcesRepo {
   /** The run that tells how the task stands. */
   #run({ id, groupId }: Task): TaskRun | undefined {
     return this.#database.get<TaskRun>(
-      `SELECT id, CASE WHEN ${isStarted} THEN 'running' ELSE status END AS status, error_code AS errorCode, message_id AS messageId,
-        EXISTS (SELECT 1 FROM approvals WHERE approvals.run_id = runs.id AND approvals.status = 'pending') AS approvalPending,
+      `SELECT id, CASE WHEN ${isStarted} THEN 'running' ELSE status END AS status,
+        error_code AS errorCode, message_id AS messageId,
+        EXISTS (SELECT 1 FROM approvals WHERE run_id = runs.id AND approvals.status = 'pending') AS approvalPending,
         automatic = 1 AND (
           EXISTS (SELECT 1 FROM groups WHERE groups.id = runs.group_id AND paused = 1)
           OR EXISTS (SELECT 1 FROM group_cycles AS cycle WHERE cycle.group_id = runs.group_id AND limited = 1)) AS held
       FROM runs INDEXED BY runs_task WHERE task_id = ? AND group_id = ?
-      ORDER BY runs.${isStarted} DESC, runs.status = 'queued' DESC, created_at DESC, id DESC LIMIT 1`,
+      ORDER BY ${isStarted} DESC, status = 'queued' DESC, created_at DESC, id DESC LIMIT 1`,
       id,
       groupId,
     )

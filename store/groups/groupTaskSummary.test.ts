@@ -52,7 +52,8 @@ test('a message\'s tasks are done when nothing works on them any more', () => {
 test('a task that was replaced when its step was tried again does not count', () => {
   const [first, second] = [assign('cancelled'), assign('done')]
   const workflowRunId = addPlan({ write: ['running', second] }, { sourceMessageId: crypto.randomUUID() })
-  const spec: HandoffSpec = { workflowStep: { workflowRunId, stepId: 'write' }, workflow: null, files: [], form: null, condition: null, deliverables: [], acceptance: [] }
+  const anything = { workflow: null, files: [], form: null, condition: null, deliverables: [], acceptance: [] }
+  const spec: HandoffSpec = { ...anything, workflowStep: { workflowRunId, stepId: 'write' } }
   store.groupHandoffs.create({ taskId: first, spec, baseFolder: null })
   expect(batches()).toEqual([{ messageId, count: 1, done: 0 }])
   store.database.run("UPDATE group_workflow_steps SET status = 'passed'")

@@ -8,10 +8,14 @@ type Batch = GroupTaskSummary['batches'][number]
 const maxCollaborations = 200
 
 /** A run that another run's tool call woke: one member asked another for help. */
-export const wokenByTool = (run: string): string => `${run}.kind = 'wake' AND substr(${run}.trigger_key, 1, 5) = 'tool:'`
+export const wokenByTool = (run: string): string =>
+  `${run}.kind = 'wake' AND substr(${run}.trigger_key, 1, 5) = 'tool:'`
 
 /** How many tasks a group's current topic has, and what came of some of its messages. */
-export function summarizeTasks(database: Database, { groupId, origin, messageIds = [] }: GroupTaskSummaryQuery): GroupTaskSummary {
+export function summarizeTasks(
+  database: Database,
+  { groupId, origin, messageIds = [] }: GroupTaskSummaryQuery,
+): GroupTaskSummary {
   const counts = database.get<{ openCount: number; closedCount: number }>(
     `SELECT count(*) FILTER (WHERE status = 'open') AS openCount, count(*) FILTER (WHERE status <> 'open') AS closedCount
     FROM group_tasks AS task
@@ -33,10 +37,13 @@ const taskBatches = (database: Database, groupId: string, messages: string): Bat
   database.all<Batch>(
     `SELECT batch_message_id AS messageId, count(*) AS count, count(*) FILTER (
       WHERE task.status = 'done'
-        AND NOT EXISTS (SELECT 1 FROM runs WHERE runs.task_id = task.id AND runs.status IN ('queued', 'running', 'waiting', 'stopping'))
-        AND NOT EXISTS (SELECT 1 FROM group_workflow_steps AS step WHERE step.task_id = task.id AND step.status NOT IN ('passed', 'skipped'))
+        AND NOT EXISTS (
+          SELECT 1 FROM runs WHERE task_id = task.id AND runs.status IN ('queued', 'running', 'waiting', 'stopping'))
+        AND NOT EXISTS (
+          SELECT 1 FROM group_workflow_steps AS step WHERE task_id = task.id AND step.status NOT IN ('passed', 'skipped'))
     ) AS done
-    FROM group_task_sources AS source INDEXED BY group_task_sources_batch JOIN group_tasks AS task ON task.id = source.task_id
+    FROM group_task_sources AS source INDEXED BY group_task_sources_batch
+    JOIN group_tasks AS task ON task.id = source.task_id
     WHERE batch_message_id IN (SELECT value FROM json_each(?)) AND task.group_id = ? AND task.quiet_at IS NULL
       AND NOT (task.status = 'cancelled' AND EXISTS (
         SELECT 1 FROM group_task_handoffs AS handoff
@@ -48,10 +55,14 @@ const taskBatches = (database: Database, groupId: string, messages: string): Bat
     groupId,
   )
 
-/** The steps of the plans that messages led to, a later plan after an earlier one. A cancelled plan counts as the newest that replaced it. */
+/**
+ * The steps of the plans that messages led to, a later plan after an earlier one. A cancelled plan counts as the newest
+ * that replaced it.
+ */
 const planBatches = (database: Database, groupId: string, messages: string): Batch[] =>
   database.all<Batch>(
-    `SELECT plan.source_message_id AS messageId, count(*) AS count, count(*) FILTER (WHERE step.status IN ('passed', 'skipped')) AS done
+    `SELECT plan.source_message_id AS messageId, count(*) AS count,
+      count(*) FILTER (WHERE step.status IN ('passed', 'skipped')) AS done
     FROM group_workflow_runs AS plan INDEXED BY group_workflow_runs_source
     JOIN group_workflow_steps AS step ON step.workflow_run_id = CASE plan.status
       WHEN 'cancelled' THEN (
@@ -71,7 +82,7 @@ const isDynamic = (run: string): string => `${run}.workflow_json ->> '$.source.k
 const collaborations = (database: Database, groupId: string, messages: string): GroupTaskSummary['collaborations'] =>
   database.all<GroupTaskSummary['collaborations'][number]>(
     `SELECT parent.message_id AS messageId, woken.bot_id AS targetBotId, woken.id AS runId,
-      CASE WHEN EXISTS (SELECT 1 FROM group_tasks AS task WHERE task.id = woken.task_id AND task.group_id = woken.group_id)
+      CASE WHEN EXISTS (SELECT 1 FROM group_tasks AS task WHERE id = woken.task_id AND task.group_id = woken.group_id)
         THEN woken.conversation_id END AS threadId,
       CASE WHEN woken.status IN ('waiting', 'stopping') THEN 'running' ELSE woken.status END AS status
     FROM runs AS parent INDEXED BY runs_message

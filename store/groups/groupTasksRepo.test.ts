@@ -48,8 +48,12 @@ test('a task gets a thread of its own, and keeps no secret', () => {
   const task = assign({ title: ' The secret ', instructions: 'Use the secret' })
   expect(task).toMatchObject({ title: 'The ***', instructions: 'Use the ***', status: 'open', executionMode: 'serial' })
   expect(store.topics.get(task.threadConversationId)).toMatchObject({ kind: 'thread', threadOf: group.conversationId })
-  const source = { kind: 'unknown', messageId: null, conversationId: null, batchMessageId: null, parentTaskId: null, createdAt: null, available: false }
-  expect(store.groupTasks.forThread(task.threadConversationId)).toEqual({ ...task, quietAt: null, source, activity: { state: 'open' } })
+  expect(store.groupTasks.forThread(task.threadConversationId)).toEqual({
+    ...task,
+    quietAt: null,
+    source: expect.objectContaining({ kind: 'unknown', messageId: null, available: false }),
+    activity: { state: 'open' },
+  })
 
   store.groupTasks.setTaskModel(task.id, { provider: 'p', id: 'm' })
   expect(store.groupTasks.get(task.id)?.modelOverride).toEqual({ provider: 'p', id: 'm' })

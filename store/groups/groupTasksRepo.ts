@@ -22,7 +22,10 @@ import { mainTopicOf } from '../topics/mainTopic.ts'
 import { modelOverrideProjection } from '../topics/topicRow.ts'
 import { GroupTaskSourcesRepo } from './groupTaskSourcesRepo.ts'
 
-export type NewGroupTask = Pick<GroupTask, 'groupId' | 'assigneeBotId' | 'createdByBotId' | 'title' | 'instructions' | 'executionMode'>
+export type NewGroupTask = Pick<
+  GroupTask,
+  'groupId' | 'assigneeBotId' | 'createdByBotId' | 'title' | 'instructions' | 'executionMode'
+>
 
 /** A task as it is stored, without what is derived from other records. */
 const storedSchema = GroupTaskSchema.omit({ modelOverride: true, activity: true, source: true, handoff: true })
@@ -52,13 +55,17 @@ export class GroupTasksRepo {
   }
 
   setTaskModel(id: string, override: ModelOverride | null): void {
-    updateRow(this.#database, 'group_tasks', id, { modelOverride: json(override && ModelOverrideSchema.parse(override)) })
+    const modelOverride = json(override && ModelOverrideSchema.parse(override))
+    updateRow(this.#database, 'group_tasks', id, { modelOverride })
   }
 
   /** The tasks of the current topic, newest first, without those that a plain reply closed. */
   list(groupId: string, query: GroupTaskPage = {}): GroupTask[] {
     const { status, origin, section, ...page } = GroupTaskPageSchema.parse(query)
-    const filters: Filter[] = [['topic_conversation_id', this.#topicId(groupId)], ['quiet_at', null]]
+    const filters: Filter[] = [
+      ['topic_conversation_id', this.#topicId(groupId)],
+      ['quiet_at', null],
+    ]
     if (status) filters.push(['status', status])
     if (section) filters.push(["(status = 'open')", Number(section === 'open')])
     if (origin) filters.push(['(SELECT kind FROM group_task_sources WHERE task_id = group_tasks.id)', origin])
@@ -91,7 +98,8 @@ export class GroupTasksRepo {
     return this.#database.transaction(() => {
       const group = this.#store.groups.get(fields.groupId) ?? refuse('Unknown group')
       if (group.coordinatorBotId !== fields.createdByBotId) refuse('Only coordinator assigns tasks')
-      if (!group.members.some(({ botId }) => botId === fields.assigneeBotId)) refuse('Assignee must be an active member')
+      const isMember = group.members.some(({ botId }) => botId === fields.assigneeBotId)
+      if (!isMember) refuse('Assignee must be an active member')
       const task = storedSchema.parse({
         ...fields,
         id: randomUUID(),
@@ -142,8 +150,7 @@ export class GroupTasksRepo {
 
   /** An open task no longer runs beside its siblings but after them. */
   serialFallback(id: string): GroupTask | undefined {
-    const sql = "UPDATE group_tasks SET execution_mode = 'serial' WHERE id = ? AND status = 'open' AND execution_mode = 'parallel'"
-    this.#database.run(sql, id)
+    this.#database.run("UPDATE group_tasks SET execution_mode = 'serial' WHERE id = ? AND status = 'open'", id)
     return this.get(id)
   }
 
@@ -200,7 +207,8 @@ export class GroupTasksRepo {
   #openTitles(groupId: string, botId: string | null = null): { id: string; botId: string; title: string }[] {
     return this.#database.all(
       `SELECT id, assignee_bot_id AS botId, title FROM group_tasks INDEXED BY group_tasks_open
-      WHERE group_id = ?1 AND status = 'open' AND topic_conversation_id = ${mainTopicOf('?1')} AND (?2 IS NULL OR assignee_bot_id = ?2)
+      WHERE group_id = ?1 AND status = 'open' AND topic_conversation_id = ${mainTopicOf('?1')}
+        AND (?2 IS NULL OR assignee_bot_id = ?2)
       ORDER BY created_at DESC, id DESC`,
       groupId,
       botId,

@@ -39,6 +39,7 @@ const groupColumns = columns(
 )
 
 const minMembers = 2
+const seats = Array.from({ length: MAX_GROUP_MEMBERS }, (_, position) => position)
 const conversationIdsLimit = 50
 
 /** Groups of Bots with their members, settings and main topic. */
@@ -69,7 +70,8 @@ export class GroupsRepo {
       workspaceRevision: revision,
       memberWorkspaces: this.#store.groupMemberWorkspaces.views(id, topic.id),
       members: this.#database.all(
-        `SELECT ${columns('botId', 'position', 'joinedAt')} FROM group_members WHERE group_id = ? AND left_at IS NULL ORDER BY position`,
+        `SELECT ${columns('botId', 'position', 'joinedAt')} FROM group_members
+        WHERE group_id = ? AND left_at IS NULL ORDER BY position`,
         id,
       ),
     })
@@ -80,11 +82,13 @@ export class GroupsRepo {
     const { before = null, limit = defaultPageLimit, query = '', archived = false } = GroupPageSchema.parse(page)
     return this.#groups(
       `WITH listed AS (
-        SELECT id, name, coalesce((SELECT updated_at FROM conversations WHERE id = ${mainTopicOf('groups.id')}), updated_at) AS active_at
+        SELECT id, name, coalesce(
+          (SELECT updated_at FROM conversations WHERE id = ${mainTopicOf('groups.id')}), updated_at) AS active_at
         FROM groups WHERE archived_at IS ${archived ? 'NOT ' : ''}NULL
       )
       SELECT id FROM listed
-      WHERE instr(lower(name), lower(?1)) > 0 AND (?2 IS NULL OR (active_at, id) < (SELECT active_at, id FROM listed WHERE id = ?2))
+      WHERE instr(lower(name), lower(?1)) > 0
+        AND (?2 IS NULL OR (active_at, id) < (SELECT active_at, id FROM listed WHERE id = ?2))
       ORDER BY active_at DESC, id DESC LIMIT ?3`,
       query,
       before,
@@ -95,17 +99,26 @@ export class GroupsRepo {
   /** In the order of their ids. */
   forBot(botId: string, page: Page = {}): Group[] {
     const { before: after = '', limit = defaultPageLimit } = PageSchema.parse(page)
-    const sql = 'SELECT group_id AS id FROM group_members WHERE bot_id = ? AND left_at IS NULL AND group_id > ? ORDER BY group_id LIMIT ?'
+    const sql = `SELECT group_id AS id FROM group_members
+      WHERE bot_id = ? AND left_at IS NULL AND group_id > ? ORDER BY group_id LIMIT ?`
     return this.#groups(sql, botId, after, limit)
   }
 
   idsForBot(botId: string): string[] {
-    return this.#ids('SELECT group_id AS id FROM group_members WHERE bot_id = ? AND left_at IS NULL ORDER BY group_id', botId)
+    return this.#ids(
+      'SELECT group_id AS id FROM group_members WHERE bot_id = ? AND left_at IS NULL ORDER BY group_id',
+      botId,
+    )
   }
 
   /** One step of a walk over the group's topics and threads, from the id after which it goes on. */
   conversationIds(id: string, after = ''): string[] {
-    return this.#ids('SELECT id FROM conversations WHERE group_id = ? AND id > ? ORDER BY id LIMIT ?', id, after, conversationIdsLimit)
+    return this.#ids(
+      'SELECT id FROM conversations WHERE group_id = ? AND id > ? ORDER BY id LIMIT ?',
+      id,
+      after,
+      conversationIdsLimit,
+    )
   }
 
   create(input: NewGroup): Group {
@@ -114,7 +127,8 @@ export class GroupsRepo {
       const bots = botIds.map((botId) => this.#activeBot(botId))
       const coordinator =
         coordinatorBotId === undefined
-          ? (bots.find(({ isMain }) => isMain) ?? bots.find(({ category, kind }) => category === 'chat' && kind === undefined))
+          ? (bots.find(({ isMain }) => isMain) ??
+            bots.find(({ category, kind }) => category === 'chat' && kind === undefined))
           : bots.find(({ id }) => id === coordinatorBotId)
       if (!coordinator) refuse('Coordinator must be a member')
       checkCoordinator(coordinator)
@@ -150,16 +164,15 @@ export class GroupsRepo {
       checkCoordinator(coordinator, coordinator.id === current.coordinatorBotId)
       this.#checkWorkplace(group)
 
-      const { name, coordinatorBotId, announcement, autoRoundLimit, externalAgentStepContext, paused, workplace, updatedAt } = group
       updateRow(this.#database, 'groups', id, {
-        name,
-        coordinatorBotId,
-        announcement,
-        autoRoundLimit,
-        externalAgentStepContext,
-        paused,
-        workplace: JSON.stringify(workplace),
-        updatedAt,
+        name: group.name,
+        coordinatorBotId: group.coordinatorBotId,
+        announcement: group.announcement,
+        autoRoundLimit: group.autoRoundLimit,
+        externalAgentStepContext: group.externalAgentStepContext,
+        paused: group.paused,
+        workplace: JSON.stringify(group.workplace),
+        updatedAt: group.updatedAt,
       })
       return group
     })
@@ -168,7 +181,7 @@ export class GroupsRepo {
   /** Either way the group is paused afterwards, so a restored one does nothing until the person says so. */
   setArchived(id: string, archived: boolean): Group {
     const at = now()
-    if (!updateRow(this.#database, 'groups', id, { archivedAt: archived ? at : null, paused: true, updatedAt: at })) refuse('Unknown group')
+    updateRow(this.#database, 'groups', id, { archivedAt: archived ? at : null, paused: true, updatedAt: at })
     return this.#required(id)
   }
 
@@ -178,7 +191,7 @@ export class GroupsRepo {
       this.#activeBot(botId)
       if (isMember(group, botId)) return group
       const taken = new Set(group.members.map(({ position }) => position))
-      const seat = Array.from({ length: MAX_GROUP_MEMBERS }, (_, position) => position).find((position) => !taken.has(position))
+      const seat = seats.find((position) => !taken.has(position))
       if (seat === undefined) refuse('Group is full')
       this.#join(id, botId, seat)
       this.#touch(id)
@@ -192,10 +205,11 @@ export class GroupsRepo {
       if (!isMember(group, botId)) return group
       const { members, coordinatorBotId, workplace } = group
       const worksThere = workplace.kind === 'folder' && workplace.botId === botId
-      if (members.length <= minMembers || coordinatorBotId === botId || worksThere) refuse('Cannot remove required member')
-      if (this.#database.get("SELECT 1 FROM group_tasks WHERE group_id = ? AND assignee_bot_id = ? AND status = 'open'", id, botId)) {
-        refuse('Cancel member tasks first')
+      if (members.length <= minMembers || coordinatorBotId === botId || worksThere) {
+        refuse('Cannot remove required member')
       }
+      const openTask = "group_tasks WHERE group_id = ? AND assignee_bot_id = ? AND status = 'open'"
+      if (this.#exists(openTask, id, botId)) refuse('Cancel member tasks first')
       this.#database.run('UPDATE group_members SET left_at = ? WHERE group_id = ? AND bot_id = ?', now(), id, botId)
       this.#touch(id)
       return this.#required(id)
@@ -205,7 +219,7 @@ export class GroupsRepo {
   /** Deletes the group with all its topics, tasks and plans; the files that belonged to them are the caller's. */
   remove(id: string): RemovedFiles {
     return this.#database.transaction(() => {
-      if (!this.#database.get('SELECT 1 FROM groups WHERE id = ?', id)) refuse('Unknown group')
+      if (!this.#exists('groups WHERE id = ?', id)) refuse('Unknown group')
       const files = deleteConversations(this.#database, 'group_id', id)
       this.#database.run('DELETE FROM sidebar_entries WHERE chat_group_id = ?', id)
       for (const prefix of ['group-plan-attempts', 'group-verification', 'group-verification-assignment']) {
@@ -219,6 +233,10 @@ export class GroupsRepo {
 
   get #database() {
     return this.#store.database
+  }
+
+  #exists(from: string, ...values: SqlValue[]): boolean {
+    return this.#database.get(`SELECT 1 FROM ${from} LIMIT 1`, ...values) !== undefined
   }
 
   #ids(sql: string, ...values: SqlValue[]): string[] {
@@ -244,7 +262,8 @@ export class GroupsRepo {
       this.#database,
       'group_members',
       { groupId, botId, position, joinedAt: now() },
-      'ON CONFLICT (group_id, bot_id) DO UPDATE SET position = excluded.position, joined_at = excluded.joined_at, left_at = NULL',
+      `ON CONFLICT (group_id, bot_id) DO UPDATE
+      SET position = excluded.position, joined_at = excluded.joined_at, left_at = NULL`,
     )
   }
 
@@ -260,7 +279,7 @@ export class GroupsRepo {
     if (workplace.kind === 'coordinator') return true
     const { botId, folderId } = workplace
     if (!isMember(group, botId)) return false
-    return folderId === 'home' || this.#database.get('SELECT 1 FROM working_folders WHERE id = ? AND bot_id = ?', folderId, botId) !== undefined
+    return folderId === 'home' || this.#exists('working_folders WHERE id = ? AND bot_id = ?', folderId, botId)
   }
 }
 

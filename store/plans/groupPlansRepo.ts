@@ -1,7 +1,12 @@
 import * as z from 'zod'
 
 import type { Message } from '#contract/chat/message.ts'
-import { type GroupPlanAttempts, GroupPlanAttemptsSchema, type GroupPlanCard, GroupPlanCardSchema } from '#contract/groups/planCard.ts'
+import {
+  type GroupPlanAttempts,
+  GroupPlanAttemptsSchema,
+  type GroupPlanCard,
+  GroupPlanCardSchema,
+} from '#contract/groups/planCard.ts'
 
 import type { SqlValue } from '../base/database.ts'
 import { readSetting, writeSetting } from '../settings/settingRows.ts'
@@ -31,7 +36,8 @@ const recoveryPage = 50
 
 /** The plan cards among the newest messages of every group's current topic, beside the group's current cycle of work. */
 const recentCards = `group_cycles AS cycle
-  CROSS JOIN messages INDEXED BY messages_plans ON messages.conversation_id = ${mainTopicOf('cycle.group_id')} AND ${hasPlan}
+  CROSS JOIN messages INDEXED BY messages_plans
+    ON messages.conversation_id = ${mainTopicOf('cycle.group_id')} AND ${hasPlan}
     AND messages.created_at >= coalesce((
       SELECT newest.created_at FROM messages AS newest WHERE newest.conversation_id = messages.conversation_id
       ORDER BY newest.created_at DESC LIMIT 1 OFFSET ${recentMessages - 1}), '')`
@@ -60,11 +66,12 @@ export class GroupPlansRepo {
   }
 
   forVerification(topicId: string, cycleId: string, sourceRunId: string): StoredPlan | undefined {
-    const isVerification = "usage ->> '$.groupPlan.cycleId' = ? AND usage ->> '$.groupPlan.verification.sourceRunId' = ?"
+    const isVerification =
+      "usage ->> '$.groupPlan.cycleId' = ? AND usage ->> '$.groupPlan.verification.sourceRunId' = ?"
     return this.#newest(topicId, isVerification, cycleId, sourceRunId)
   }
 
-  /** At start-up: the verifications that are ready or were just starting, by message from the one after which it goes on. */
+  /** At start-up: the verifications that are ready or were just starting, from the message after which it goes on. */
   pendingVerifications(after = ''): PendingVerification[] {
     const rows = this.#database.all<{ messageId: string; sourceRunId: string; workflowRunId: string | null }>(
       `SELECT messages.id AS messageId, usage ->> '$.groupPlan.originRunId' AS sourceRunId,
@@ -95,20 +102,29 @@ export class GroupPlansRepo {
     return rows.map(({ id }) => id)
   }
 
-  /** How often the Bot planned in a cycle, in all of its runs or in one: cards that could start, and changes that the person asked for. */
+  /**
+   * How often the Bot planned in a cycle, in all of its runs or in one: the cards that could start, and the changes to
+   * them that the person asked for.
+   */
   attempts(groupId: string, cycleId: string, botId: string, originRunId: string | null = null): number {
     const row = this.#database.get<{ count: number }>(
       `WITH origin AS (
-        SELECT id, conversation_id FROM runs WHERE group_id = ?1 AND cycle_id = ?2 AND bot_id = ?3 AND (?4 IS NULL OR id = ?4)
+        SELECT id, conversation_id FROM runs
+        WHERE group_id = ?1 AND cycle_id = ?2 AND bot_id = ?3 AND (?4 IS NULL OR id = ?4)
       ), cards AS MATERIALIZED (
         SELECT messages.conversation_id, usage ->> '$.groupPlan.id' AS id, usage ->> '$.groupPlan.originRunId' AS run_id,
           usage -> '$.groupPlan.startFailure' IS NOT NULL AS failed
-        FROM messages WHERE conversation_id IN (SELECT conversation_id FROM origin) AND ${hasPlan} AND usage ->> '$.groupPlan.cycleId' = ?2
+        FROM messages
+        WHERE conversation_id IN (SELECT conversation_id FROM origin) AND ${hasPlan}
+          AND usage ->> '$.groupPlan.cycleId' = ?2
       )
-      SELECT (SELECT count(*) FROM cards JOIN origin ON origin.id = cards.run_id AND origin.conversation_id = cards.conversation_id WHERE NOT failed)
+      SELECT (SELECT count(*) FROM cards JOIN origin ON origin.id = run_id
+          WHERE NOT failed AND origin.conversation_id = cards.conversation_id)
         + (SELECT count(*) FROM origin JOIN audit_log AS entry INDEXED BY audit_log_run ON entry.run_id = origin.id
-          WHERE entry.kind = 'execution.todo.changed' AND detail ->> '$.actor' = 'user' AND detail ->> '$.reasonCode' = 'modify'
-            AND EXISTS (SELECT 1 FROM cards WHERE cards.id = detail ->> '$.target' AND cards.conversation_id = origin.conversation_id))
+          WHERE entry.kind = 'execution.todo.changed'
+            AND detail ->> '$.actor' = 'user' AND detail ->> '$.reasonCode' = 'modify' AND EXISTS (
+              SELECT 1 FROM cards
+              WHERE cards.id = detail ->> '$.target' AND cards.conversation_id = origin.conversation_id))
         AS count`,
       groupId,
       cycleId,
@@ -131,7 +147,14 @@ export class GroupPlansRepo {
   }
 
   create(topicId: string, botId: string, card: GroupPlanCard): Message {
-    return this.#store.messages.create({ conversationId: topicId, botId, role: 'assistant', status: 'done', content: '', usage: usageOf(card) })
+    return this.#store.messages.create({
+      conversationId: topicId,
+      botId,
+      role: 'assistant',
+      status: 'done',
+      content: '',
+      usage: usageOf(card),
+    })
   }
 
   /** Replaces all that the message's usage held. */
@@ -158,4 +181,5 @@ export class GroupPlansRepo {
   }
 }
 
-const usageOf = (card: GroupPlanCard): Message['usage'] => z.json().parse({ groupPlan: GroupPlanCardSchema.parse(card) })
+const usageOf = (card: GroupPlanCard): Message['usage'] =>
+  z.json().parse({ groupPlan: GroupPlanCardSchema.parse(card) })

@@ -1,17 +1,21 @@
 import { hasPlan, hasPlanEvent } from './planMessages.ts'
 
 /**
- * The active main topics of groups, each beside its group and the group's current cycle of work. Read in this order, since
- * there are few groups and many messages.
+ * The active main topics of groups, each beside its group and the group's current cycle of work. They are read in this
+ * order, since there are few groups and many messages.
  */
 const topics = `groups CROSS JOIN group_cycles AS cycle ON cycle.group_id = groups.id
   CROSS JOIN conversations AS topic ON topic.group_id = groups.id AND topic.kind = 'group' AND topic.archived_at IS NULL`
 
-const fields = `messages.id AS id, messages.created_at AS at, messages.id AS messageId, groups.id AS groupId, groups.name AS groupName`
+const fields = `messages.id AS id, messages.created_at AS at, messages.id AS messageId,
+  groups.id AS groupId, groups.name AS groupName`
 
 const ofCycle = (run: string): string => `${run}.group_id = groups.id AND ${run}.cycle_id = cycle.cycle_id`
 
-/** Plan cards that wait for the person: to be confirmed or changed, for more budget, or for an answer to a hold. Only the newest of a cycle can. */
+/**
+ * Plan cards that wait for the person: to be confirmed or changed, for more budget, or for an answer to a hold. Only the
+ * newest of a cycle can.
+ */
 const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${topics}
   CROSS JOIN messages ON messages.bot_id = groups.coordinator_bot_id AND messages.rowid = (
     SELECT card.rowid FROM messages AS card
@@ -30,13 +34,16 @@ const plans = (ofGroups: string): string => `SELECT ${fields} FROM ${topics}
           SELECT 1 FROM group_workflow_runs AS run
           WHERE run.id = usage ->> '$.groupPlan.id' AND ${ofCycle('run')} AND run.status = 'failed'
             AND run.workflow_json ->> '$.progress.stoppedReason' = 'cost'
-            AND EXISTS (SELECT 1 FROM group_workflow_steps AS step WHERE step.workflow_run_id = run.id AND step.status = 'blocked')
-            AND NOT EXISTS (SELECT 1 FROM group_workflow_runs AS newer WHERE ${ofCycle('newer')} AND newer.rowid > run.rowid))
+            AND EXISTS (
+              SELECT 1 FROM group_workflow_steps AS step WHERE workflow_run_id = run.id AND step.status = 'blocked')
+            AND NOT EXISTS (
+              SELECT 1 FROM group_workflow_runs AS newer WHERE ${ofCycle('newer')} AND newer.rowid > run.rowid))
         OR EXISTS (
           SELECT 1 FROM group_workflow_runs AS run
           WHERE ${ofCycle('run')} AND run.status IN ('running', 'waiting')
             AND run.workflow_json ->> '$.progress.hold.kind' IS NOT NULL
-            AND (run.id = usage ->> '$.groupPlan.id' OR run.budget_root_run_id = usage ->> '$.groupPlan.budgetRootRunId'))))`
+            AND (run.id = usage ->> '$.groupPlan.id'
+              OR run.budget_root_run_id = usage ->> '$.groupPlan.budgetRootRunId'))))`
 
 /** Messages that ask the person to decide on a step of a running plan, or what follows when all attempts are used up. */
 const planActions = (ofGroups: string): string => `SELECT ${fields} FROM ${topics}

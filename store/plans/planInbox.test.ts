@@ -22,10 +22,14 @@ beforeEach(() => {
   return dispose
 })
 
-const post = (fields: Partial<GroupPlanCard> = {}): string =>
-  store.groupPlans.create(group.conversationId, group.coordinatorBotId, createPlanCard({ groupId: group.id, cycleId, originRunId: root, ...fields })).id
-const say = (usage: Message['usage']): string =>
-  store.messages.create({ conversationId: group.conversationId, botId: group.coordinatorBotId, role: 'assistant', content: '', status: 'done', usage }).id
+function post(fields: Partial<GroupPlanCard> = {}): string {
+  const card = createPlanCard({ groupId: group.id, cycleId, originRunId: root, ...fields })
+  return store.groupPlans.create(group.conversationId, group.coordinatorBotId, card).id
+}
+function say(usage: Message['usage']): string {
+  const { conversationId, coordinatorBotId: botId } = group
+  return store.messages.create({ conversationId, botId, role: 'assistant', content: '', status: 'done', usage }).id
+}
 const addRun = (row: Row, workflow: object = {}): string =>
   insertRow(store, 'group_workflow_runs', { group_id: group.id, cycle_id: cycleId, workflow_json: JSON.stringify(workflow), ...row })
 const addStep = (runId: string, decisionMessageId: string | null = null): void =>
@@ -82,7 +86,8 @@ test('a started plan waits for more budget or while it is held', () => {
 
 test('a decision waits while its step does, also in a paused group', () => {
   const [blocked, reviewed] = [addRun({ status: 'running' }), addRun({ status: 'waiting' })]
-  const decide = (workflowRunId: string): string => say({ groupWorkflowDecision: { state: 'pending', groupId: group.id, workflowRunId, stepId: 'a' } })
+  const decide = (workflowRunId: string): string =>
+    say({ groupWorkflowDecision: { state: 'pending', groupId: group.id, workflowRunId, stepId: 'a' } })
   const [step, review] = [decide(blocked), decide(reviewed)]
   expect(actions()).toEqual([])
   addStep(blocked, step)
