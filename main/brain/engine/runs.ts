@@ -34,8 +34,8 @@ class Runs {
 
   /** Settles what an earlier process left unfinished: such runs are never started again by themselves. */
   recover(): void {
-    const { runs, toolCalls, toolJournal, reviews, runEvents } = this.#brain.store
-    for (const repository of [runs, toolCalls, toolJournal, reviews]) repository.recover()
+    const { runs, toolCalls, drafts, toolJournal, reviews, runEvents } = this.#brain.store
+    for (const repository of [runs, toolCalls, drafts, toolJournal, reviews]) repository.recover()
     // Only now has everybody added to the runs' logs.
     let page = { count: 0, last: '' }
     do page = runEvents.sealTerminalPage({ after: page.last })
