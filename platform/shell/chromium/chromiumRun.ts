@@ -34,6 +34,8 @@ export interface PageTarget {
   browser: Session
   /** The only document that the page may load. */
   address: string | undefined
+  /** Documents are served when this has settled. */
+  prepared: Promise<unknown>
   /** Called when the page, or the whole of Chromium, has gone unasked. */
   onGone: (reason: 'closed' | 'crashed') => void
 }
@@ -141,7 +143,7 @@ export class ChromiumRun {
       browser.tell('Target.closeTarget', { targetId: id })
       return
     }
-    const page: PageTarget = { id, session, browser, address: undefined, onGone() {} }
+    const page: PageTarget = { id, session, browser, address: undefined, prepared: Promise.resolve(), onGone() {} }
     this.#pages.set(id, page)
     expected.resolve(page)
   }
@@ -153,7 +155,8 @@ export class ChromiumRun {
       browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       return
     }
-    browser.tell('Fetch.fulfillRequest', { requestId, ...(await servePage(this.#folder, request.url)) })
+    const [response] = await Promise.all([servePage(this.#folder, request.url), page?.prepared])
+    browser.tell('Fetch.fulfillRequest', { requestId, ...response })
   }
 
   #gone(): void {

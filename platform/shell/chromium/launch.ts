@@ -24,7 +24,15 @@ export interface RunningChromium {
   kill: () => void
 }
 
-const disabledFeatures = ['WebRtcHideLocalIpsWithMdns', 'Translate', 'MediaRouter', 'OptimizationHints']
+const disabledFeatures = [
+  'WebRtcHideLocalIpsWithMdns',
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  // Only the application's own pages are ever loaded: sharing a process, the first is there sooner and all take less memory.
+  'IsolateOrigins',
+  'site-per-process',
+]
 
 const commonSwitches = [
   '--remote-debugging-pipe',
@@ -39,6 +47,7 @@ const commonSwitches = [
   '--disable-sync',
   '--disable-quic',
   '--disable-popup-blocking',
+  '--renderer-process-limit=1',
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
   // A minimised or covered page goes on working: its timers and ports carry the application.

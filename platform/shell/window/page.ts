@@ -42,7 +42,7 @@ export class Page {
     return this.#document?.bridge
   }
 
-  /** Must be done before the first load: scripts that arrive later miss it. */
+  /** Must be done before the first document is served: scripts that arrive later miss it. */
   async prepare({ bridge, backgroundColor, headless, origin }: PageSetup): Promise<void> {
     const { session } = this.target
     this.#listen(origin)

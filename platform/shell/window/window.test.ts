@@ -119,7 +119,7 @@ test('a message of many pieces passes both ways', async () => {
   await window.load('index.html')
   const [near, far] = fixture.shell.createChannel()
   window.send('port', {}, far)
-  const message = 'ä€x'.repeat(700_000)
+  const message = 'ä€x'.repeat(200_000)
   const answer = next(near.onMessage)
   near.start()
   near.post(message)

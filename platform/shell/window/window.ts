@@ -267,7 +267,8 @@ export class Window implements ShellWindow, PageOwner {
       throw new Error('The window was closed')
     }
     this.#page = page
-    await page.prepare({ bridge, backgroundColor: this.#backgroundColor, headless, origin })
+    target.prepared = page.prepare({ bridge, backgroundColor: this.#backgroundColor, headless, origin })
+    target.prepared.catch(() => {})
     this.#frame.attach(target).catch(() => {})
     return page
   }
