@@ -57,7 +57,8 @@ const pages: InlineConfig = {
 const processes: InlineConfig = {
   ...common,
   // Bundled whole, a process reads a few files at its start instead of hundreds.
-  ssr: { noExternal: true, target: 'node' },
+  // Only a package with a binary of its own stays outside.
+  ssr: { noExternal: true, external: ['@napi-rs/keyring'], target: 'node' },
   build: {
     ssr: true,
     outDir: join(fresh, 'main'),

@@ -5,7 +5,9 @@ import type { Shell } from './api.ts'
 import { App, type AppOptions } from './app/app.ts'
 import { forkChild } from './child/fork.ts'
 import { Chromium } from './chromium/chromium.ts'
+import { systemKeyRing } from './desktop/keyRing.ts'
 import { createPower } from './desktop/power.ts'
+import { createSecrets } from './desktop/secrets.ts'
 import { createTray } from './desktop/tray.ts'
 import { createChannel } from './ports/port.ts'
 import { Window, type WindowHost } from './window/window.ts'
@@ -61,11 +63,7 @@ export function createShell(options: ShellOptions): RunningShell {
       trash: () => Promise.reject(new Error('unsupported')),
       applicationFor: () => undefined,
     },
-    secrets: {
-      isAvailable: () => Promise.resolve(false),
-      encrypt: () => Promise.reject(new Error('secrets_unavailable')),
-      decrypt: () => Promise.reject(new Error('secrets_unavailable')),
-    },
+    secrets: createSecrets(systemKeyRing(options.name, 'secrets')),
     notifications: {
       supported: false,
       show() {
