@@ -47,8 +47,8 @@ export class ChatSearchIndex {
       const scanned = workThrough(messages, (id) => {
         signal.throwIfAborted()
         this.#database.run(
-          `INSERT INTO chat_search_documents (message_id, scope, body, created_at)
-          SELECT id, scope, veskbot_chat_search_redact(content), created_at FROM chat_search_source
+          `INSERT OR IGNORE INTO chat_search_documents (id, message_id, scope, body, created_at)
+          SELECT document_id, id, scope, veskbot_chat_search_redact(content), created_at FROM chat_search_source
           WHERE id = ?1 AND NOT EXISTS (SELECT 1 FROM chat_search_documents WHERE message_id = ?1)`,
           id,
         )

@@ -30,19 +30,35 @@ function findAll(query: string, limit?: number): string[] {
   return found
 }
 
-test.each([
-  ['the index', 'tide'],
-  ['a walk, for a short query', 'ti'],
-  ['a walk, for Chinese of one character', '潮'],
-])('messages are found newest first by %s', (_, query) => {
-  for (const text of ['One tide 潮', 'nothing', 'Two TIDEs 潮', 'Three tides 潮']) say(text)
-  expect(findAll(query, 1)).toEqual(['Three tides 潮', 'Two TIDEs 潮', 'One tide 潮'])
+const setPending = (): void => store.database.execute("INSERT INTO chat_search_rebuild (id, phase) VALUES (1, 'replaying')")
+
+test.each(['tide', 'ti', 't', '潮水来', '潮水', '潮'])('"%s" is found newest first, by the index and while that is not ready', (query) => {
+  for (const text of ['One tide 潮水来', 'nil', 'Two TIDEs 潮水来了', 'Three ti 潮水来']) say(text)
+  const expected = ['Three ti 潮水来', 'Two TIDEs 潮水来了', 'One tide 潮水来'].filter((text) => text.toLowerCase().includes(query))
+  expect(findAll(query, 1)).toEqual(expected)
+  setPending()
+  expect(findAll(query, 1)).toEqual(expected)
 })
 
-test('a common word is found by a walk in pages', () => {
+test('a page can be gone on from by the other way, also among old messages that were stored last', () => {
+  const at = (hour: number): string => `2026-01-01T0${hour}:00:00.000Z`
+  for (const hour of [5, 1, 3, 2, 4]) store.messages.create({ conversationId: topicId, role: 'user', content: `common ${hour}`, status: 'done', createdAt: at(hour) })
+  const first = search.query({ query: 'common', limit: 2 })
+  setPending()
+  const second = search.query({ query: 'common', limit: 2, cursor: first.nextCursor ?? '' })
+  store.database.execute('DELETE FROM chat_search_rebuild')
+  const third = search.query({ query: 'common', limit: 2, cursor: second.nextCursor ?? '' })
+  const found = [first, second, third].flatMap(({ messages }) => messages.map(({ content }) => content))
+  expect(found).toEqual(['common 5', 'common 4', 'common 3', 'common 2', 'common 1'])
+  expect(third.nextCursor).toBeNull()
+})
+
+test('many messages are paged through, each once', () => {
   store.database.transaction(() => {
     for (let number = 0; number < 450; number++) say(`common ${number}`)
   })
+  for (const query of ['common', 'co']) expect(new Set(findAll(query, 200)).size).toBe(450)
+  setPending()
   expect(new Set(findAll('common', 200)).size).toBe(450)
 })
 

@@ -2,6 +2,7 @@ import type { Conversation } from '#contract/topics/conversation.ts'
 
 import type { SqlValue } from '../base/database.ts'
 import { visibleImport } from '../base/importVisibility.ts'
+import { likePattern } from '../base/likePattern.ts'
 import { defaultPageLimit } from '../base/page.ts'
 import type { Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
@@ -32,7 +33,7 @@ export function listTopics({ database }: Store, query: TopicQuery): Conversation
   if (withMessages) conditions.push('last_message_at IS NOT NULL')
   if (query.query) {
     conditions.push(String.raw`title LIKE ? ESCAPE '\'`)
-    values.push(`%${query.query.replaceAll(/[\\%_]/g, String.raw`\$&`)}%`)
+    values.push(likePattern(query.query))
   }
   if (before !== undefined) {
     conditions.push('(updated_at, id) < (SELECT updated_at, id FROM conversations WHERE id = ? AND bot_id = ?)')

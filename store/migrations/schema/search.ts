@@ -6,9 +6,12 @@ export const search: Migration = {
   number: 90,
   name: 'search',
   sql: `
-    -- A reply is indexed once, when it has ended, and not again with each piece that streams in.
+    -- A reply is indexed once, when it has ended, and not again with each piece that streams in. The number of a document
+    -- is the second of its message and, within that, the end of the message's row number: so the index gives the newest
+    -- matches first without reading the others, whenever they were stored.
     CREATE VIEW chat_search_source AS
-      SELECT id, conversation_id AS scope, CASE status WHEN 'streaming' THEN '' ELSE content END AS content, created_at
+      SELECT id, conversation_id AS scope, CASE status WHEN 'streaming' THEN '' ELSE content END AS content, created_at,
+        (min(max(unixepoch(created_at), 0), 4294967295) << 21) + (rowid & 2097151) AS document_id
       FROM messages;
 
     CREATE TABLE chat_search_documents (
@@ -45,8 +48,9 @@ export const search: Migration = {
     INSERT INTO chat_search_backfill SELECT 1, '', max(id) FROM messages HAVING max(id) IS NOT NULL;
 
     CREATE TRIGGER messages_search_added AFTER INSERT ON messages BEGIN
-      INSERT INTO chat_search_documents (message_id, scope, body, created_at)
-      SELECT id, scope, veskbot_chat_search_redact(content), created_at FROM chat_search_source WHERE id = NEW.id;
+      -- Numbers could only meet between millions of messages; then the older one is found, and both are stored.
+      INSERT OR IGNORE INTO chat_search_documents (id, message_id, scope, body, created_at)
+      SELECT document_id, id, scope, veskbot_chat_search_redact(content), created_at FROM chat_search_source WHERE id = NEW.id;
     END;
     CREATE TRIGGER messages_search_changed AFTER UPDATE OF content, status ON messages
     WHEN NEW.status <> 'streaming' AND (OLD.status = 'streaming' OR NEW.content <> OLD.content) BEGIN
