@@ -16,6 +16,7 @@ import { GroupMemberWorkspacesRepo } from './groups/groupMemberWorkspacesRepo.ts
 import { GroupsRepo } from './groups/groupsRepo.ts'
 import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
 import { ImageArtifactsRepo } from './images/imageArtifactsRepo.ts'
+import { MemoryDreamRepo } from './memory/memoryDreamRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
 import { ConversationToolGroupsRepo } from './messages/conversationToolGroupsRepo.ts'
 import { MessagesRepo } from './messages/messagesRepo.ts'
@@ -67,6 +68,7 @@ export class Store {
   readonly toolCalls = new ToolCallsRepo(this)
   readonly toolGroups = new ConversationToolGroupsRepo(this)
   readonly drafts = new DraftsRepo(this)
+  readonly memoryDreams = new MemoryDreamRepo(this)
   readonly groups = new GroupsRepo(this)
   readonly groupFolders = new GroupFoldersRepo(this)
   readonly groupMemberWorkspaces = new GroupMemberWorkspacesRepo(this)

@@ -3,7 +3,6 @@ import { type Settings, SettingsSchema } from '#contract/settings/settings.ts'
 
 import { defined } from '../base/rows.ts'
 import { memoryBudgetDayStart } from '../memory/budgetDay.ts'
-import { budgetsSaved } from '../memory/budgetsSaved.ts'
 import { memoryMaintenanceUsage } from '../memory/maintenanceUsage.ts'
 import type { Store } from '../store.ts'
 import { DEFAULT_SETTINGS, OPTIONAL_KEYS } from './defaults.ts'
@@ -66,7 +65,7 @@ export class SettingsRepo {
     const oldDaily = before.memoryExtractionDailyCostUsd ?? 0.5
     const oldRun = before.memoryDreamCostUsd ?? 0.05
     const dailyRaised = (changes.memoryExtractionDailyCostUsd ?? oldDaily) > oldDaily
-    budgetsSaved(this.#database, {
+    this.#store.memoryDreams.budgetsSaved({
       dailyRaised,
       runRaised: (changes.memoryDreamCostUsd ?? oldRun) > oldRun,
       dailyWasExhausted: dailyRaised && memoryMaintenanceUsage(this.#database, memoryBudgetDayStart()).costUsd >= oldDaily,

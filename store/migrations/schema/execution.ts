@@ -82,7 +82,7 @@ export const execution: Migration = {
     CREATE INDEX audit_log_group ON audit_log (group_id, at, id) WHERE group_id IS NOT NULL;
     CREATE INDEX audit_log_kind ON audit_log (kind, at, id);
     CREATE INDEX audit_log_run ON audit_log (run_id, at, id) WHERE run_id IS NOT NULL;
-    CREATE INDEX audit_log_memory ON audit_log (json_extract(detail, '$.memoryId')) WHERE kind = 'memory.changed';
+    CREATE INDEX audit_log_memory ON audit_log (json_extract(detail, '$.memoryId'), at) WHERE kind = 'memory.changed';
 
     CREATE TABLE connectors (
       id TEXT PRIMARY KEY,
