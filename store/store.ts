@@ -17,6 +17,7 @@ import { GroupsRepo } from './groups/groupsRepo.ts'
 import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
 import { ImageArtifactsRepo } from './images/imageArtifactsRepo.ts'
 import { MemoryDreamRepo } from './memory/memoryDreamRepo.ts'
+import { MemoryUndoRepo } from './memory/memoryUndoRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
 import { ConversationToolGroupsRepo } from './messages/conversationToolGroupsRepo.ts'
 import { MessagesRepo } from './messages/messagesRepo.ts'
@@ -69,6 +70,7 @@ export class Store {
   readonly toolGroups = new ConversationToolGroupsRepo(this)
   readonly drafts = new DraftsRepo(this)
   readonly memoryDreams = new MemoryDreamRepo(this)
+  readonly memoryUndos = new MemoryUndoRepo(this)
   readonly groups = new GroupsRepo(this)
   readonly groupFolders = new GroupFoldersRepo(this)
   readonly groupMemberWorkspaces = new GroupMemberWorkspacesRepo(this)

@@ -4,7 +4,7 @@ import { IdSchema } from '#contract/common/id.ts'
 
 import { refuse } from '../base/errors.ts'
 import { defaultPageLimit } from '../base/page.ts'
-import { removeSetting, removeSettingsBelow, writeSetting } from '../settings/settingRows.ts'
+import { removeSetting, writeSetting } from '../settings/settingRows.ts'
 import type { Store } from '../store.ts'
 
 /** What of a deleted Bot still lies outside the database. */
@@ -32,7 +32,7 @@ export class BotCleanupRepo {
     const { database } = this.#store
     database.transaction(() => {
       writeSetting(database, prefix + botId, JSON.stringify(job))
-      removeSettingsBelow(database, `memory-undo:${botId}:`)
+      this.#store.memoryUndos.clear(botId)
       removeSetting(database, `bot-hooks:${botId}`)
     })
   }

@@ -9,6 +9,8 @@ export const bots: Migration = {
       key TEXT PRIMARY KEY,
       value TEXT NOT NULL
     ) STRICT;
+    CREATE INDEX settings_memory_undo_before ON settings (value ->> '$.before.ownerId') WHERE key >= 'memory-undo:' AND key < 'memory-undo;';
+    CREATE INDEX settings_memory_undo_after ON settings (value ->> '$.after.ownerId') WHERE key >= 'memory-undo:' AND key < 'memory-undo;';
 
     CREATE TABLE bots (
       id TEXT PRIMARY KEY,
