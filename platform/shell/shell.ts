@@ -1,6 +1,5 @@
 import { join } from 'node:path'
 
-import { Emitter } from '../base/event.ts'
 import type { Shell } from './api.ts'
 import { App, type AppOptions } from './app/app.ts'
 import { forkChild } from './child/fork.ts'
@@ -8,6 +7,8 @@ import { Chromium } from './chromium/chromium.ts'
 import { systemKeyRing } from './desktop/keyRing.ts'
 import { createPower } from './desktop/power.ts'
 import { createSecrets } from './desktop/secrets.ts'
+import { Surroundings } from './desktop/surroundings.ts'
+import { Theme } from './desktop/theme.ts'
 import { createTray } from './desktop/tray.ts'
 import { createChannel } from './ports/port.ts'
 import { Window, type WindowHost } from './window/window.ts'
@@ -35,10 +36,14 @@ export function createShell(options: ShellOptions): RunningShell {
     },
     dispose: () => chromium.close(),
   })
+  const surroundings = new Surroundings(() => app.dataFolder)
+  const theme = new Theme(surroundings)
   const host: WindowHost = {
     chromium,
     headless,
     origin,
+    theme,
+    surroundings,
     onDestroyed(window) {
       windows.delete(window)
       if (windows.size > 0) return
@@ -48,9 +53,9 @@ export function createShell(options: ShellOptions): RunningShell {
   }
   return {
     app,
-    theme: { dark: false, source: 'system', onChange: new Emitter<void>().event },
+    theme,
     power: createPower(),
-    screen: { workAreas: () => [{ x: 0, y: 0, width: 1280, height: 800 }] },
+    screen: { workAreas: () => surroundings.facts.workAreas ?? [{ x: 0, y: 0, width: 1280, height: 800 }] },
     dialogs: {
       message: (box) => Promise.resolve(box.cancelId),
       open: () => Promise.resolve(undefined),

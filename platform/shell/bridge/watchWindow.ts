@@ -26,6 +26,7 @@ interface PageEvents {
   auxclick: Event & KeyState & { button: number }
   dragover: Event & { dataTransfer: { types: readonly string[] } | null }
   drop: Event & { dataTransfer: { types: readonly string[] } | null }
+  change: Event & { matches: boolean }
   navigate: Event & { navigationType: string; downloadRequest: string | null; destination: { sameDocument: boolean } }
 }
 
@@ -33,7 +34,7 @@ interface PageTarget {
   addEventListener<Type extends keyof PageEvents>(type: Type, listener: (event: PageEvents[Type]) => void, options?: object): void
 }
 
-declare const window: PageTarget & { navigation?: PageTarget }
+declare const window: PageTarget & { navigation?: PageTarget; matchMedia(query: string): PageTarget & { matches: boolean } }
 declare const document: { hasFocus(): boolean }
 declare const Element: new () => { closest(selector: string): PageLink | null }
 
@@ -53,6 +54,10 @@ export function watchWindow(report: (event: WindowEvent) => void, openLink: (url
       report('input')
     }, { capture: true, passive: true })
   }
+
+  const appearance = window.matchMedia('(prefers-color-scheme: dark)')
+  report(appearance.matches ? 'dark' : 'light')
+  appearance.addEventListener('change', ({ matches }) => report(matches ? 'dark' : 'light'))
 
   // Asks the process before the window closes, which may keep it.
   window.addEventListener('beforeunload', (event) => event.preventDefault())

@@ -1,4 +1,4 @@
-import type { BridgeScripts } from '../api.ts'
+import type { Bounds, BridgeScripts, ShellTheme } from '../api.ts'
 import type { FromPage } from '../bridge/messages.ts'
 import { BINDING, bridgeSources, PRIVILEGED_WORLD } from '../bridge/scripts.ts'
 import type { PageTarget } from '../chromium/chromiumRun.ts'
@@ -19,6 +19,7 @@ export interface PageOwner {
 export interface PageSetup {
   bridge: BridgeScripts
   backgroundColor: string
+  colorScheme: ShellTheme['source']
   headless: boolean
   /** The bridge is for documents of this origin alone. */
   origin: string
@@ -43,11 +44,12 @@ export class Page {
   }
 
   /** Must be done before the first document is served: scripts that arrive later miss it. */
-  async prepare({ bridge, backgroundColor, headless, origin }: PageSetup): Promise<void> {
+  async prepare({ bridge, backgroundColor, colorScheme, headless, origin }: PageSetup): Promise<void> {
     const { session } = this.target
     this.#listen(origin)
     const sources = bridgeSources(bridge, origin)
     this.setBackgroundColor(backgroundColor)
+    if (colorScheme !== 'system') this.setColorScheme(colorScheme)
     if (headless) session.tell('Emulation.setFocusEmulationEnabled', { enabled: true })
     await Promise.all([
       session.send('Page.enable'),
@@ -72,8 +74,21 @@ export class Page {
     await loading.done.promise
   }
 
+  /** Of all displays, the primary one first. */
+  async workAreas(): Promise<Bounds[]> {
+    const { screenInfos } = await this.target.session.send('Emulation.getScreenInfos')
+    return screenInfos
+      .toSorted((one, other) => Number(other.isPrimary) - Number(one.isPrimary))
+      .map(({ availLeft: x, availTop: y, availWidth: width, availHeight: height }) => ({ x, y, width, height }))
+  }
+
   reload(): void {
     this.target.session.tell('Page.reload', {})
+  }
+
+  setColorScheme(scheme: ShellTheme['source']): void {
+    const value = scheme === 'system' ? '' : scheme
+    this.target.session.tell('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
   setBackgroundColor(color: string): void {

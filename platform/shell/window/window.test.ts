@@ -76,7 +76,7 @@ test('a bridge is there before the first script, frozen and alone with its privi
 const portPage = `<script>
   addEventListener('message', ({ source, ports: [port] }) => {
     if (source !== window || !port) return
-    port.onmessage = ({ data }) => port.postMessage(data.length > 1e6 ? data : { real: port instanceof MessagePort, data })
+    port.onmessage = ({ data }) => port.postMessage(data.length > 1e5 ? data : { real: port instanceof MessagePort, data })
   })
 </script>`
 const portBridge = {
@@ -146,6 +146,25 @@ test('a window that is closed may stay, and comes back', async () => {
   window.close()
   expect(window.destroyed).toBe(true)
   expect(events).toEqual(['show', 'hide', 'show', 'closed'])
+})
+
+test('pages follow the appearance that the application wants', async () => {
+  const { theme } = fixture.shell
+  const window = fixture.openWindow(
+    `<script>const query = matchMedia('(prefers-color-scheme: dark)'); say(query.matches); query.onchange = () => say(query.matches)</script>`,
+    { privileged: `shellBridge.expose('say', (value) => shellBridge.send('dark', value))` },
+  )
+  const seen: unknown[] = []
+  window.on('dark', (value) => seen.push(value))
+  await window.load('index.html')
+  const system = theme.dark
+  const changes: boolean[] = []
+  theme.onChange(() => changes.push(theme.dark))
+  theme.source = system ? 'light' : 'dark'
+  await expect.poll(() => seen).toEqual([system, !system])
+  theme.source = 'system'
+  await expect.poll(() => seen).toEqual([system, !system, system])
+  expect(changes).toEqual([!system, system])
 })
 
 test('links open nothing and leave nothing', async () => {

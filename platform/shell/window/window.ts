@@ -2,7 +2,9 @@ import { Emitter } from '../../base/event.ts'
 import type { Bounds, Cancellable, Sender, ShellPort, ShellWindow, WindowOptions } from '../api.ts'
 import type { FromPage, WindowEvent } from '../bridge/messages.ts'
 import type { Chromium } from '../chromium/chromium.ts'
+import type { Surroundings } from '../desktop/surroundings.ts'
 import { systemProxy } from '../desktop/systemProxy.ts'
+import type { Theme } from '../desktop/theme.ts'
 import { Page, type PageOwner } from './page.ts'
 import type { PageDocument } from './pageDocument.ts'
 import { WindowFrame } from './windowFrame.ts'
@@ -11,6 +13,8 @@ export interface WindowHost {
   chromium: Chromium
   headless: boolean
   origin: string
+  theme: Theme
+  surroundings: Surroundings
   onDestroyed: (window: Window) => void
 }
 
@@ -40,6 +44,7 @@ export class Window implements ShellWindow, PageOwner {
   readonly onLink: ShellWindow['onLink'] = this.#link.event
   readonly #handlers = new Map<string, Handler>()
   readonly #listeners = new Map<string, Emitter<[value: unknown, sender: Sender]>>()
+  readonly #stopFollowing: () => void
   #backgroundColor: string
   #opening: Promise<Page> | undefined
   #page: Page | undefined
@@ -53,6 +58,7 @@ export class Window implements ShellWindow, PageOwner {
     this.#host = host
     this.#backgroundColor = options.backgroundColor
     this.#frame = new WindowFrame(options, host.headless)
+    this.#stopFollowing = host.theme.onSourceChange(() => this.#page?.setColorScheme(host.theme.source))
     // Whoever loads a page hears of a failure.
     this.#open().catch(() => {})
   }
@@ -156,6 +162,7 @@ export class Window implements ShellWindow, PageOwner {
     if (this.#destroyed) return
     this.#destroyed = true
     const page = this.#page
+    this.#stopFollowing()
     this.#endPage()
     page?.target.browser.tell('Target.closeTarget', { targetId: page.target.id })
     this.#closed.fire()
@@ -239,6 +246,7 @@ export class Window implements ShellWindow, PageOwner {
   #onWindowEvent(event: WindowEvent): void {
     if (event === 'input') this.#input.fire()
     else if (event === 'resize') void this.#frame.look()
+    else if (event === 'dark' || event === 'light') this.#host.theme.report(event === 'dark')
     else this.#frame.pageFocus(event === 'focus')
   }
 
@@ -257,7 +265,7 @@ export class Window implements ShellWindow, PageOwner {
   }
 
   async #openPage(): Promise<Page> {
-    const { chromium, headless, origin } = this.#host
+    const { chromium, headless, origin, theme } = this.#host
     const { title, pages, bridge } = this.#options
     const target = await chromium.open({ ...this.#frame.placement, title, pages, backgroundColor: this.#backgroundColor })
     const page = new Page(target, this)
@@ -267,9 +275,16 @@ export class Window implements ShellWindow, PageOwner {
       throw new Error('The window was closed')
     }
     this.#page = page
-    target.prepared = page.prepare({ bridge, backgroundColor: this.#backgroundColor, headless, origin })
+    target.prepared = page.prepare({
+      bridge,
+      backgroundColor: this.#backgroundColor,
+      colorScheme: theme.source,
+      headless,
+      origin,
+    })
     target.prepared.catch(() => {})
     this.#frame.attach(target).catch(() => {})
+    if (!headless) page.workAreas().then((workAreas) => this.#host.surroundings.learn({ workAreas }), () => {})
     return page
   }
 
