@@ -33,6 +33,7 @@ export function Overlay({ title, close, children, busy = false, icon, tone = 'ne
       tabIndex={-1}
       aria-labelledby={titleId}
       data-closing={closing || undefined}
+      data-question={tone === 'red' || undefined}
       className={styles['overlay']}
       style={icon && washed(tone)}
       onKeyDown={trapFocus}

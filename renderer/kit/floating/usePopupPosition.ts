@@ -1,7 +1,7 @@
 import { type Box, clamp, EDGE, GAP, type Placement, type Size, usePlacement } from './usePlacement.ts'
 
 /** With less room below, a card in a dialog goes above its field after all. */
-const LEAST_ROOM = 240
+const LEAST_ROOM = 280
 
 /** Keeps a card next to the field that opened it. */
 export function usePopupPosition(trigger: HTMLElement, popup: HTMLElement | null): void {
