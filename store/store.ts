@@ -1,6 +1,7 @@
 import { closeSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 
+import { AuditRepo } from './audit/auditRepo.ts'
 import { Database } from './base/database.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
@@ -69,6 +70,7 @@ export class Store {
   readonly toolCalls = new ToolCallsRepo(this)
   readonly toolGroups = new ConversationToolGroupsRepo(this)
   readonly drafts = new DraftsRepo(this)
+  readonly audit = new AuditRepo(this)
   readonly memoryDreams = new MemoryDreamRepo(this)
   readonly memoryUndos = new MemoryUndoRepo(this)
   readonly groups = new GroupsRepo(this)

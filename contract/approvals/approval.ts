@@ -4,13 +4,12 @@ import { IdSchema, nameSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerApprovalRequestSchema } from '../computer/app.ts'
 import { DraftMetadataSchema } from '../drafts/draft.ts'
-import { CategorySchema } from '../permissions/category.ts'
 import { DomainSchema } from '../permissions/network.ts'
 import { IsolationSchema } from '../permissions/settings.ts'
 import { ConnectorNetworkSiteSchema, LoginApprovalRequestSchema } from '../permissions/site.ts'
 import { ModelPreferenceSchema } from '../providers/modelReference.ts'
 import { GrantScopeSchema, secretName } from './grant.ts'
-import { ApprovalStatusSchema, policyExplanation, RiskSchema } from './policy.ts'
+import { ApprovalCategorySchema, ApprovalStatusSchema, policyExplanation, RiskSchema } from './policy.ts'
 
 /** One row of a card. */
 export const ApprovalFactSchema = z.strictObject({
@@ -61,7 +60,7 @@ const card = z.strictObject({
   source: z.enum(['chat', 'routine', 'trial']).optional(),
   routineRunId: IdSchema.nullable().optional(),
   canPreauthorize: z.boolean().optional(),
-  category: z.union([CategorySchema, z.literal('memory')]),
+  category: ApprovalCategorySchema,
   risk: RiskSchema,
   title: nameSchema,
   /** The site may be allowed for the rest of the conversation. */

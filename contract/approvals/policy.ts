@@ -1,9 +1,13 @@
 import * as z from 'zod'
 
-import { LevelSchema } from '../permissions/category.ts'
+import { CategorySchema, LevelSchema } from '../permissions/category.ts'
 
 export const RiskSchema = z.enum(['normal', 'danger'])
 export type Risk = z.infer<typeof RiskSchema>
+
+/** What is decided about; a change of memories is confirmed like an action. */
+export const ApprovalCategorySchema = z.union([CategorySchema, z.literal('memory')])
+export type ApprovalCategory = z.infer<typeof ApprovalCategorySchema>
 
 export const ApprovalStatusSchema = z.enum(['pending', 'allowed', 'denied', 'auto_denied', 'cancelled', 'expired'])
 export type ApprovalStatus = z.infer<typeof ApprovalStatusSchema>

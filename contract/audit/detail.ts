@@ -1,12 +1,11 @@
 import * as z from 'zod'
 
 import { secretName } from '../approvals/grant.ts'
-import { ApprovalStatusSchema, reasonCode, RiskSchema } from '../approvals/policy.ts'
+import { ApprovalCategorySchema, ApprovalStatusSchema, reasonCode, RiskSchema } from '../approvals/policy.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
 import { MAX_GENERATED_IMAGES } from '../images/generation.ts'
 import { ImageModeSchema } from '../images/model.ts'
 import { MemoryOwnerSchema } from '../memory/memory.ts'
-import { CategorySchema } from '../permissions/category.ts'
 import { DomainSchema } from '../permissions/network.ts'
 import { SandboxBlockKindSchema } from '../permissions/sandboxBlock.ts'
 import { ThinkingLevelSchema } from '../providers/modelReference.ts'
@@ -173,7 +172,7 @@ const decisions = {
   routineRunId: IdSchema,
   /** "external_agent": done by another program by means of this one. */
   source: z.enum(['chat', 'routine', 'trial', 'external_agent']),
-  category: z.union([CategorySchema, z.literal('memory')]),
+  category: ApprovalCategorySchema,
   risk: RiskSchema,
   decision: z.enum(['allow', 'deny']),
   remember: z.boolean(),

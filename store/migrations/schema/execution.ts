@@ -1,4 +1,8 @@
+import { legacyInternalConnectorSummaries } from '#contract/audit/methods.ts'
+
 import type { Migration } from '../migration.ts'
+
+const legacySummaries = legacyInternalConnectorSummaries.map((summary) => `'${summary}'`).join(', ')
 
 export const execution: Migration = {
   number: 50,
@@ -75,14 +79,41 @@ export const execution: Migration = {
       run_id TEXT,
       kind TEXT NOT NULL,
       summary TEXT NOT NULL DEFAULT '',
-      detail TEXT NOT NULL DEFAULT '{}'
+      detail TEXT NOT NULL DEFAULT '{}',
+      category TEXT AS (detail ->> '$.category') STORED,
+      internal INTEGER AS (coalesce(detail ->> '$.internal', 0)
+        OR kind = 'connector.changed' AND summary IN (${legacySummaries})) STORED
     ) STRICT;
     CREATE INDEX audit_log_at ON audit_log (at, id);
     CREATE INDEX audit_log_bot ON audit_log (bot_id, at, id);
+    CREATE INDEX audit_log_bot_kind ON audit_log (bot_id, kind, at, id);
     CREATE INDEX audit_log_group ON audit_log (group_id, at, id) WHERE group_id IS NOT NULL;
+    CREATE INDEX audit_log_group_kind ON audit_log (group_id, kind, at, id) WHERE group_id IS NOT NULL;
     CREATE INDEX audit_log_kind ON audit_log (kind, at, id);
     CREATE INDEX audit_log_run ON audit_log (run_id, at, id) WHERE run_id IS NOT NULL;
     CREATE INDEX audit_log_memory ON audit_log (json_extract(detail, '$.memoryId'), at) WHERE kind = 'memory.changed';
+
+    -- How many entries of each sort a day has, kept by triggers: the activity log counts them again after every action.
+    CREATE TABLE audit_log_days (
+      day TEXT NOT NULL,
+      bot_id TEXT NOT NULL,
+      group_id TEXT NOT NULL,
+      kind TEXT NOT NULL,
+      category TEXT NOT NULL,
+      internal INTEGER NOT NULL,
+      count INTEGER NOT NULL,
+      PRIMARY KEY (day, bot_id, group_id, kind, category, internal)
+    ) STRICT, WITHOUT ROWID;
+    CREATE TRIGGER audit_log_added AFTER INSERT ON audit_log BEGIN
+      INSERT INTO audit_log_days
+      VALUES (substr(NEW.at, 1, 10), NEW.bot_id, coalesce(NEW.group_id, ''), NEW.kind, coalesce(NEW.category, ''), NEW.internal, 1)
+      ON CONFLICT DO UPDATE SET count = count + 1;
+    END;
+    CREATE TRIGGER audit_log_removed AFTER DELETE ON audit_log BEGIN
+      UPDATE audit_log_days SET count = count - 1
+      WHERE day = substr(OLD.at, 1, 10) AND bot_id = OLD.bot_id AND group_id = coalesce(OLD.group_id, '') AND kind = OLD.kind
+        AND category = coalesce(OLD.category, '') AND internal = OLD.internal;
+    END;
 
     CREATE TABLE connectors (
       id TEXT PRIMARY KEY,
