@@ -12,6 +12,7 @@ import { SegmentedControl } from '../kit/SegmentedControl.tsx'
 import { StatusDot } from '../kit/StatusDot.tsx'
 import { Switch } from '../kit/Switch.tsx'
 import { Tabs } from '../kit/Tabs.tsx'
+import { TextArea } from '../kit/TextArea.tsx'
 import { TextField } from '../kit/TextField.tsx'
 import { avatarColors } from '../kit/tones.ts'
 import { Exhibit, Exhibition } from './Exhibit.tsx'
@@ -47,7 +48,7 @@ export function Controls() {
       </Exhibit>
       <Exhibit name="TextField">
         <TextField label={say('名称', 'Name')} defaultValue={say('研究助手', 'Research assistant')} />
-        <TextField label={say('名称', 'Name')} hideLabel placeholder={say('给它起个名字', 'Give it a name')} />
+        <TextArea label={say('说明', 'Instructions')} rows={3} placeholder={say('它应该怎么做', 'What it should do')} />
       </Exhibit>
       <Exhibit name="TextField, described and wrong">
         <TextField
