@@ -7,7 +7,7 @@ import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { BackgroundStatusSchema } from '#contract/wire/status.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 
-import { launchBackground, ownerCommand } from '../startup/launchOwner.ts'
+import { launchBackground } from '../startup/launchOwner.ts'
 import { createStartupWake } from '../startup/startupWake.ts'
 import { installAppMenu } from './appMenu.ts'
 import { attachOwner } from './attachOwner.ts'
@@ -189,7 +189,6 @@ export class InterfaceClient implements GuiClient {
         version,
         dev,
         env: originalEnv,
-        owner: ownerCommand(),
         signal: startup,
         ...(retiringPid !== undefined && { retiringPid }),
         progress: (event) => this.#timeline.progress(event),

@@ -1,13 +1,18 @@
 import { sleep } from '#platform/base/wait.ts'
 
 import { createEarlyWindow } from '../interface/earlyWindow.ts'
+import type { OwnerPrelaunch } from './prelaunchOwner.ts'
 import type { RoleOptions } from './startMain.ts'
 
+const DECISION_MS = 1000
 const FIRST_FRAME_MS = 3000
 
-/** Shows the window, then runs the client behind it. Gives when the person last did something there. */
+/**
+ * Opens the window first, since its browser takes longest to start; the owner starts and the client's code loads beside it.
+ * Gives when the person last did something in the window.
+ */
 export async function startInterface(options: RoleOptions): Promise<() => number> {
-  const { shell, logger, timing, signal } = options
+  const { shell, dataDir, version, dev, originalEnv, logger, timing, signal } = options
   const early = createEarlyWindow(options)
   timing.mark('early_window')
   let lastInputAt = 0
@@ -16,14 +21,21 @@ export async function startInterface(options: RoleOptions): Promise<() => number
   }
   early.window.onInput(onInput)
   early.window.onFocus(onInput)
-  // Loaded while the browser starts, when this process has nothing else to do.
-  const loading = import('../interface/client.ts')
+  let prelaunch: OwnerPrelaunch | undefined
   try {
-    const [{ startGuiClient }] = await Promise.all([loading, Promise.race([early.firstFrame, sleep(FIRST_FRAME_MS, signal)])])
+    const { prelaunchBackground } = await import('./prelaunchOwner.ts')
+    signal.throwIfAborted()
+    prelaunch = prelaunchBackground({ dataDir, version, dev, env: originalEnv })
+    // The owner's start comes before the loading of the client, which would hold it up.
+    await Promise.race([prelaunch.decided, sleep(DECISION_MS, signal)])
+    timing.mark('owner_prelaunch')
+    const firstFrame = Promise.race([early.firstFrame, sleep(FIRST_FRAME_MS, signal)])
+    const [{ startGuiClient }] = await Promise.all([import('../interface/client.ts'), firstFrame])
     timing.mark('first_frame_served')
     timing.report(logger, 'gui_setup')
-    await startGuiClient({ ...options, early, systemLocale: Promise.resolve(shell.app.locale) })
+    await startGuiClient({ ...options, prelaunch, early, systemLocale: Promise.resolve(shell.app.locale) })
   } catch (error) {
+    prelaunch?.dispose()
     if (!early.window.destroyed) early.window.destroy()
     throw error
   }

@@ -16,13 +16,6 @@ import { drainBackgroundForUpgrade, waitBackgroundExit } from './stopOwner.ts'
 /** Tells an owner that an interface started it, and not a login. */
 export const GUI_LAUNCH_FLAG = '--veskbot-from-gui'
 
-/** Starts an owner from the program that runs here; a choice of key ring on our command line holds for it too. */
-export function ownerCommand(): LaunchOptions['owner'] {
-  const [entry = '', ...argv] = process.argv.slice(1)
-  const keyRing = argv.filter((argument) => argument.startsWith('--password-store='))
-  return { file: process.execPath, args: [entry, '--veskbot-background', GUI_LAUNCH_FLAG, ...keyRing] }
-}
-
 export type LaunchProgress =
   | 'spawned'
   | 'respawned'
@@ -36,14 +29,19 @@ export type LaunchProgress =
   | 'upgrade_drained'
   | 'owner_connected'
 
+interface OwnerCommand {
+  file: string
+  args: readonly string[]
+}
+
 export interface LaunchOptions {
   dataDir: string
   dataDirDisplayPath?: string
   version: string
   dev: boolean
   env: NodeJS.ProcessEnv
-  /** What to start when no owner runs. */
-  owner: { file: string; args: readonly string[] }
+  /** What to start when no owner runs; else this very program. */
+  owner?: OwnerCommand
   signal?: AbortSignal
   /** An owner that is known to be stopping, and is waited for first. */
   retiringPid?: number
@@ -238,7 +236,7 @@ class Launch {
 
   /** In a process group of its own and without our streams, the owner outlives us. */
   #spawn(): void {
-    const { owner, dev, env, dataDir, dataDirDisplayPath, signal } = this.#options
+    const { owner = ownProgram(), dev, env, dataDir, dataDirDisplayPath, signal } = this.#options
     signal?.throwIfAborted()
     const owned = spawn(owner.file, owner.args, {
       detached: true,
@@ -282,4 +280,11 @@ class Launch {
   #report(event: LaunchProgress): void {
     this.#options.progress?.(event)
   }
+}
+
+/** A choice of key ring on our command line holds for the owner too. */
+function ownProgram(): OwnerCommand {
+  const [entry = '', ...argv] = process.argv.slice(1)
+  const keyRing = argv.filter((argument) => argument.startsWith('--password-store='))
+  return { file: process.execPath, args: [entry, '--veskbot-background', GUI_LAUNCH_FLAG, ...keyRing] }
 }

@@ -3,7 +3,6 @@ import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { inspect } from 'node:util'
 
-import { sleep } from '#platform/base/wait.ts'
 import { createShell } from '#platform/shell/shell.ts'
 
 import manifest from '../../package.json' with { type: 'json' }
@@ -11,9 +10,7 @@ import { bundleIdentity } from './bundleIdentity.ts'
 import { startCompileCache } from './compileCache.ts'
 import { resolveDataDir } from './dataFolder.ts'
 import { entryEnvironment } from './entryEnvironment.ts'
-import type { OwnerPrelaunch } from './prelaunchOwner.ts'
-
-const DECISION_MS = 1000
+import { startMain } from './startMain.ts'
 
 /** Starts the owner or the interface, unless another process already is the one of this data folder. */
 export async function startMainRole(role: 'owner' | 'interface'): Promise<void> {
@@ -36,30 +33,14 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
 
   const lifetime = new AbortController()
   const { signal } = lifetime
-  let prelaunch: OwnerPrelaunch | undefined
-  app.onAboutToQuit(() => {
-    lifetime.abort()
-    prelaunch?.dispose()
-  })
+  app.onAboutToQuit(() => lifetime.abort())
   try {
     const identity = await bundleIdentity(import.meta.filename, manifest.version)
     const version = `${manifest.version}:${identity}`
     const compileCache = { root: join(dataDir, 'main-compile-cache'), identity }
     const status = startCompileCache(compileCache.root, identity)
-    let ownerLaunchAtMs: number | undefined
-    if (role === 'interface') {
-      const { ownerCommand } = await import('./launchOwner.ts')
-      const { prelaunchBackground } = await import('./prelaunchOwner.ts')
-      if (signal.aborted) return
-      ownerLaunchAtMs = performance.now()
-      prelaunch = prelaunchBackground({ dataDir, version, dev, env: originalEnv, owner: ownerCommand() })
-      // The owner's start comes before the loading of our own code, which would hold it up.
-      await Promise.race([prelaunch.decided, sleep(DECISION_MS, signal).catch(() => {})])
-    }
     const cacheMs = performance.now() - entryAtMs
     await app.ready
-    const appReadyAtMs = performance.now()
-    const { startMain } = await import('./startMain.ts')
     if (signal.aborted) return
     await startMain({
       role,
@@ -70,9 +51,8 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
       dev,
       originalEnv,
       signal,
-      ...(prelaunch && { prelaunch }),
       compileCache,
-      bootstrap: { entryAtMs, cacheMs, appReadyAtMs, importMs: performance.now() - appReadyAtMs, status, ownerLaunchAtMs },
+      bootstrap: { entryAtMs, cacheMs, appReadyAtMs: performance.now(), status },
     })
   } catch (error) {
     if (signal.aborted) return

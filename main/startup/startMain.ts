@@ -7,7 +7,6 @@ import { type Logger, createLogger } from '../log/logger.ts'
 import { type Redactor, createRedactor } from '../log/redactor.ts'
 import { type CompileCacheStatus, scheduleCacheFlush } from './compileCache.ts'
 import { monitorMainEventLoop } from './eventLoopMonitor.ts'
-import type { OwnerPrelaunch } from './prelaunchOwner.ts'
 import { startupFailureCode } from './startupFailureCode.ts'
 import { type StartupTiming, createMainStartupTiming } from './startupTiming.ts'
 
@@ -23,7 +22,6 @@ interface MainOptions {
   originalEnv: NodeJS.ProcessEnv
   /** Aborts when the application is about to quit. */
   signal: AbortSignal
-  prelaunch?: OwnerPrelaunch
 }
 
 /** What a role starts with. */
@@ -41,18 +39,16 @@ export interface StartMainOptions extends MainOptions {
     entryAtMs: number
     cacheMs: number
     appReadyAtMs: number
-    importMs: number
     status: CompileCacheStatus
-    ownerLaunchAtMs: number | undefined
   }
 }
 
 /** Runs one of the two main roles. A failed start is told to the log, and by the interface to the person, and ends the process. */
 export async function startMain({ role, compileCache, bootstrap, ...options }: StartMainOptions): Promise<void> {
-  const { shell, dataDir, dev, signal, prelaunch } = options
+  const { shell, dataDir, dev, signal } = options
   const redactor = createRedactor()
   const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
-  const times = Object.entries(bootstrap).map(([name, value]) => [name, value === undefined ? value : Math.round(value)])
+  const times = Object.entries(bootstrap).map(([name, value]) => [name, Math.round(value)])
   logger[bootstrap.status === 2 ? 'warn' : 'info']({
     module: 'startup',
     event: 'main_bootstrap',
@@ -61,14 +57,12 @@ export async function startMain({ role, compileCache, bootstrap, ...options }: S
   })
   const timing = createMainStartupTiming()
   timing.mark('app_ready', bootstrap.appReadyAtMs)
-  timing.mark('bootstrap_import')
   shell.app.onAboutToQuit(monitorMainEventLoop(logger))
   try {
     const start = role === 'owner' ? (await import('./ownerRole.ts')).startOwner : (await import('./interfaceRole.ts')).startInterface
     const quietSince = await start({ ...options, logger, redactor, timing })
     if (!signal.aborted) shell.app.onAboutToQuit(scheduleCacheFlush(compileCache, quietSince, logger))
   } catch (error) {
-    prelaunch?.dispose()
     if (signal.aborted) return
     const code = startupFailureCode(error)
     logger.error(`Desktop role startup failed (${code}); no replacement writer authorized`)
