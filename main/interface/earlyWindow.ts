@@ -48,7 +48,12 @@ export function createEarlyWindow({ shell, dataDir, outputDir, logger, redactor,
   const saved = desktopState(dataDir, shell.screen.workAreas(), logger)
   const firstFrame = Promise.withResolvers<void>()
   const adopted = Promise.withResolvers<void>()
-  let hooks: Hooks = { isQuitting: () => false, onClose: () => {} }
+  // Until the client decides, a request to quit is granted: the window must not stay open against it.
+  let quitRequested = false
+  const forgetQuits = shell.app.onQuitRequest(() => {
+    quitRequested = true
+  })
+  let hooks: Hooks = { isQuitting: () => quitRequested, onClose: () => {} }
   let answers = 0
 
   const main = createWindow({
@@ -84,6 +89,7 @@ export function createEarlyWindow({ shell, dataDir, outputDir, logger, redactor,
     documentLoad,
     firstFrame: firstFrame.promise,
     adopt(client) {
+      forgetQuits()
       hooks = client
       adopted.resolve()
     },
