@@ -27,12 +27,14 @@ async function start(): Promise<void> {
   // Whatever comes next would hold up the frame that stands in the page already.
   await painted()
   const startup = window.veskbotStartup
-  const { systemLocale, labels } = await readStartupDisplay(startup, navigator.language, DISPLAY_MS)
-  const status = document.querySelector('.startup [role=status]')
-  if (labels && status) status.textContent = labels[resolveLanguage(language, systemLocale)]['brain.starting']
+  const [display, { showStartup }] = await Promise.all([
+    readStartupDisplay(startup, navigator.language, DISPLAY_MS),
+    import('./startup/page.tsx'),
+  ])
+  const showApp = showStartup(display, resolveLanguage(language, display.systemLocale))
 
   await painted()
   // The application calls handlers that the process may still be about to register.
-  const [{ mountApp }] = await Promise.all([import('./shell/App.tsx'), startup?.ready().catch(() => {})])
-  mountApp(systemLocale)
+  const [{ App }] = await Promise.all([import('./shell/App.tsx'), startup?.ready().catch(() => {})])
+  showApp(App)
 }

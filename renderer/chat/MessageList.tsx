@@ -1,25 +1,47 @@
-import { memo } from 'react'
+import { Fragment, memo } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { runErrorText } from '../shell/failureText.ts'
-import { useT } from '../shell/settings.ts'
+import { useSettings, useT } from '../shell/settings.ts'
 import type { ShownMessage } from './conversation.ts'
 import styles from './MessageList.module.css'
+import { MessageTime } from './MessageTime.tsx'
+import { userBubbleStyle } from './userBubble.ts'
+import { useToday } from './useToday.ts'
 
-export function MessageList({ bot, messages }: { bot: Bot; messages: readonly ShownMessage[] }) {
-  const t = useT()
+export interface MessageListProps {
+  bot: Bot
+  messages: readonly ShownMessage[]
+  /** The messages reach back to the beginning of the topic. */
+  complete: boolean
+}
+
+export function MessageList({ bot, messages, complete }: MessageListProps) {
+  const { language, t } = useSettings()
+  const today = useToday()
   return (
     <div className={styles['scroller']}>
-      <ol className={styles['list']} aria-label={bot.name}>
-        {messages.map((message) =>
-          message.role === 'user' ? (
-            <li key={message.id} className={styles['own']} aria-label={t('chat.you')}>{message.content}</li>
-          ) : (
-            <Reply key={message.id} bot={bot} message={message} />
-          ),
-        )}
+      <ol className={styles['list']} style={userBubbleStyle(bot.avatarColor)} aria-label={bot.name}>
+        {complete && <li className={styles['time']}>{t('chat.noMoreHistory')}</li>}
+        {messages.map((message, index) => (
+          <Fragment key={message.id}>
+            <MessageTime
+              at={message.createdAt}
+              previousAt={messages[index - 1]?.createdAt}
+              firstTopicMessage={complete && index === 0}
+              today={today}
+              language={language}
+              t={t}
+            />
+            {message.role === 'user' ? (
+              <li className={styles['own']} aria-label={t('chat.you')}>{message.content}</li>
+            ) : (
+              <Reply bot={bot} message={message} />
+            )}
+          </Fragment>
+        ))}
       </ol>
     </div>
   )

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Conversation, type ShownMessage } from './conversation.ts'
 
 const message = (id: string, role: 'user' | 'assistant', content: string, status: ShownMessage['status'] = 'done') =>
-  ({ id, role, content, status, errorCode: null, runId: 'run' }) as const
+  ({ id, role, content, status, errorCode: null, runId: 'run', createdAt: '2026-03-05T09:00:00.000Z' }) as const
 
 const texts = (conversation: Conversation): (string | undefined)[] | undefined =>
   conversation.read().messages?.map(({ content }) => content)

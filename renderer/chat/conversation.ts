@@ -1,6 +1,6 @@
 import type { Message } from '#contract/chat/message.ts'
 
-export type ShownMessage = Pick<Message, 'id' | 'role' | 'content' | 'status' | 'errorCode'>
+export type ShownMessage = Pick<Message, 'id' | 'role' | 'content' | 'status' | 'errorCode' | 'createdAt'>
 
 export interface ConversationState {
   /** Oldest first; missing until the history has been read. */
@@ -40,7 +40,7 @@ export class Conversation {
   /** Shows the person's message while it is still on its way. */
   send(id: string, content: string): void {
     this.#sending.add(id)
-    this.put({ id, role: 'user', content, status: 'done', errorCode: null })
+    this.put({ id, role: 'user', content, status: 'done', errorCode: null, createdAt: new Date().toISOString() })
   }
 
   sent(id: string): void {

@@ -18,11 +18,19 @@ interface Route {
 
 const HISTORY_LENGTH = 200
 
+export interface History {
+  topicId: string | undefined
+  /** The messages reach back to the beginning of the topic. */
+  complete: boolean
+  failed: boolean
+}
+
 /** The Bot's current conversation, kept up to date with whatever happens in it. */
-export function useConversation(botId: string): ConversationState & ConversationActions & { failed: boolean } {
+export function useConversation(botId: string): ConversationState & ConversationActions & History {
   const { peer } = useRpc()
   const [conversation] = useState(() => new Conversation())
   const [topicId, setTopicId] = useState<string>()
+  const [complete, setComplete] = useState(false)
   const [failed, setFailed] = useState(false)
   const state = useSyncExternalStore(conversation.subscribe, conversation.read)
 
@@ -34,6 +42,7 @@ export function useConversation(botId: string): ConversationState & Conversation
         if (!current) return
         conversation.load(messages)
         setTopicId(messages.at(-1)?.conversationId)
+        setComplete(messages.length < HISTORY_LENGTH)
         setFailed(false)
       },
       () => {
@@ -66,6 +75,8 @@ export function useConversation(botId: string): ConversationState & Conversation
 
   return {
     ...state,
+    topicId,
+    complete,
     failed,
     async send(text) {
       const id = crypto.randomUUID()

@@ -1,24 +1,13 @@
-import { StrictMode } from 'react'
-import { createRoot } from 'react-dom/client'
-
 import { ThemeProvider } from '../kit/ThemeProvider.tsx'
+import { WorkspaceProvider } from '../sidebar/WorkspaceProvider.tsx'
+import { useStartupDisplay } from '../startup/display.ts'
 import { Routes } from './Routes.tsx'
 import { RpcProvider } from './RpcProvider.tsx'
 import { useSettings } from './settings.ts'
 import { SettingsProvider } from './SettingsProvider.tsx'
 
-/** Takes the place of the start-up display. */
-export function mountApp(systemLocale: string): void {
-  const root = document.getElementById('root')
-  if (!root) throw new Error('The page has no root element')
-  createRoot(root).render(
-    <StrictMode>
-      <App systemLocale={systemLocale} />
-    </StrictMode>,
-  )
-}
-
-export function App({ systemLocale = navigator.language }: { systemLocale?: string }) {
+export function App() {
+  const { systemLocale = navigator.language } = useStartupDisplay() ?? {}
   return (
     <RpcProvider>
       <SettingsProvider systemLocale={systemLocale}>
@@ -32,7 +21,9 @@ function Themed() {
   const { theme } = useSettings()
   return (
     <ThemeProvider theme={theme}>
-      <Routes />
+      <WorkspaceProvider>
+        <Routes />
+      </WorkspaceProvider>
     </ThemeProvider>
   )
 }

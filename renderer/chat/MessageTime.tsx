@@ -1,0 +1,14 @@
+import { memo } from 'react'
+
+import { type MessageTime as Time, messageTimeLabel } from './timeLabels.ts'
+import styles from './MessageList.module.css'
+
+/** The separator before a message that came some time after the one before it. */
+export const MessageTime = memo((time: Time) => {
+  const label = messageTimeLabel(time)
+  return label && (
+    <li className={styles['time']}>
+      <time dateTime={time.at}>{label}</time>
+    </li>
+  )
+})

@@ -1,0 +1,23 @@
+import list from '../chat/MessageList.module.css'
+import { CachedAvatar } from '../kit/CachedAvatar.tsx'
+import type { SnapshotConversation } from './display.ts'
+
+export interface CachedReplyProps {
+  text: string
+  /** Who of a group wrote it. */
+  sender?: SnapshotConversation['messages'][number]['sender']
+  look?: SnapshotConversation['avatar']
+  name: string
+}
+
+export function CachedReply({ text, sender, look, name }: CachedReplyProps) {
+  return (
+    <li className={list['reply']} aria-label={sender?.name ?? name}>
+      <CachedAvatar look={sender?.avatar ?? look} size={28} label="" />
+      <div className={list['text']}>
+        {sender && <p className={list['note']}>{sender.name}</p>}
+        {text}
+      </div>
+    </li>
+  )
+}
