@@ -1,3 +1,4 @@
+import { Disclosure } from '../kit/Disclosure.tsx'
 import styles from './ApprovalExplanation.module.css'
 
 export interface ApprovalExplanationProps {
@@ -23,11 +24,10 @@ export function ApprovalExplanation({ summary, label, steps, collapsedTitle }: A
     <div className={styles['explanation']}>
       {!collapsedTitle && reason}
       {(collapsedTitle || chain) && (
-        <details>
-          <summary>{collapsedTitle ?? label}</summary>
+        <Disclosure title={collapsedTitle ?? label}>
           {collapsedTitle && reason}
           {chain}
-        </details>
+        </Disclosure>
       )}
     </div>
   )

@@ -4,7 +4,7 @@ import { classes } from '../classes.ts'
 import { Icon, type IconName } from '../Icon.tsx'
 import { InPopupMenu } from './InPopupMenu.ts'
 import styles from './PopupMenu.module.css'
-import { PopupMenuCard } from './PopupMenuCard.tsx'
+import { placeMenu, PopupMenuCard } from './PopupMenuCard.tsx'
 
 export interface PopupMenuProps {
   label: string
@@ -57,7 +57,7 @@ export function PopupMenu({
             id={cardId}
             label={label}
             button={button}
-            placement={placement}
+            place={(box, viewport) => placeMenu(box, placement, viewport)}
             onLeave={() => setOpen(false)}
             onEscape={() => {
               setOpen(false)

@@ -11,15 +11,25 @@ export interface PopupMenuCardProps {
   id: string
   label: string
   button: HTMLElement
-  placement: 'below' | 'above'
+  place: (button: Box, viewport: Size) => Placement
   onLeave: () => void
+  closesOnFocusOutside?: boolean
   onEscape: () => void
   children: ReactNode
 }
 
-export function PopupMenuCard({ id, label, button, placement, onLeave, onEscape, children }: PopupMenuCardProps) {
+export function PopupMenuCard({
+  id,
+  label,
+  button,
+  place,
+  onLeave,
+  closesOnFocusOutside = false,
+  onEscape,
+  children,
+}: PopupMenuCardProps) {
   const [card, setCard] = useState<HTMLDivElement | null>(null)
-  usePlacement(button, card, (box, viewport) => placeMenu(box, placement, viewport))
+  usePlacement(button, card, place)
   const escape = useEffectEvent(onEscape)
 
   useEffect(() => {
@@ -58,7 +68,7 @@ export function PopupMenuCard({ id, label, button, placement, onLeave, onEscape,
       anchor={button}
       onCard={setCard}
       onLeave={onLeave}
-      closesOnFocusOutside={false}
+      closesOnFocusOutside={closesOnFocusOutside}
       className={styles['card']}
       onKeyDown={pressKey}
     >
