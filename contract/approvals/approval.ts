@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { DigestSchema } from '../common/digest.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerApprovalRequestSchema } from '../computer/app.ts'
@@ -82,7 +83,7 @@ const card = z.strictObject({
   /** Models to choose from, each with the card's text for it. */
   modelOptions: z
     .array(
-      z.strictObject({ id: z.string().regex(/^[0-9a-f]{64}$/), label: z.string().min(1).max(500), localized }),
+      z.strictObject({ id: DigestSchema, label: z.string().min(1).max(500), localized }),
     )
     .optional(),
   /** What "remember" would allow for good. */

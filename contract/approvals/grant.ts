@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { DigestSchema } from '../common/digest.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerAppIdListSchema } from '../computer/app.ts'
@@ -8,7 +9,6 @@ import { type Category, CategorySchema } from '../permissions/category.ts'
 import { DomainSchema } from '../permissions/network.ts'
 import { CredentialSiteSchema } from '../permissions/site.ts'
 
-const digest = z.string().regex(/^[0-9a-f]{64}$/)
 const toolName = z.string().min(1).max(4096)
 const modelPart = z.string().min(1).max(200)
 
@@ -24,8 +24,8 @@ export const GrantScopeSchema = z.discriminatedUnion('kind', [
     connectorId: IdSchema,
     tool: nameSchema,
     target: z.string().max(4096),
-    definitionDigest: digest,
-    targetDigest: digest,
+    definitionDigest: DigestSchema,
+    targetDigest: DigestSchema,
   }),
   z.strictObject({ kind: z.literal('secret'), name: secretName }),
   z.strictObject({ kind: z.literal('connector'), connectorId: IdSchema }),
@@ -33,7 +33,7 @@ export const GrantScopeSchema = z.discriminatedUnion('kind', [
     kind: z.literal('connector_tool'),
     connectorId: IdSchema,
     tool: toolName,
-    definitionDigest: digest,
+    definitionDigest: DigestSchema,
   }),
   z.strictObject({
     kind: z.literal('programs'),

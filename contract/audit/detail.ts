@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { secretName } from '../approvals/grant.ts'
 import { ApprovalCategorySchema, ApprovalStatusSchema, reasonCode, RiskSchema } from '../approvals/policy.ts'
+import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
 import { MAX_GENERATED_IMAGES } from '../images/generation.ts'
 import { ImageModeSchema } from '../images/model.ts'
@@ -14,7 +15,6 @@ import { workKey } from '../skills/delivery.ts'
 
 const short = z.string().min(1).max(200)
 const path = z.string().min(1).max(4096)
-const digest = z.string().regex(/^[0-9a-f]{64}$/)
 const usd = z.number().positive().max(10_000)
 const upTo = (limit: number) => z.int().min(0).max(limit)
 const words = (limit: number) => z.string().regex(new RegExp(`^[a-z_]{1,${limit}}$`))
@@ -130,7 +130,7 @@ const connectionsAndSkills = {
     mirror: z.literal(true).optional(),
     reasonCode: z.string().max(64).optional(),
     skillId: IdSchema.optional(),
-    planHash: digest.optional(),
+    planHash: DigestSchema.optional(),
   }),
 }
 
@@ -197,7 +197,7 @@ const toolCalls = {
   toolName: z.string().min(1).max(80),
   toolCallId: nameSchema,
   toolId: short,
-  schemaVersion: digest,
+  schemaVersion: DigestSchema,
   implementationVersion: z.string().regex(/^\d+:[0-9a-f]{64}$/),
   effectClass: z.enum(['idempotent', 'local_effect', 'external']),
   attempt: upTo(1000),
@@ -236,7 +236,7 @@ const filesAndWeb = {
   url: nameSchema,
   domain: nameSchema,
   /** Stands for the exact address, which is not written down. */
-  sourceDigest: digest,
+  sourceDigest: DigestSchema,
   bytes: countSchema,
   contentDigest: z.string().max(200),
   contentLength: countSchema,

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
 
@@ -41,7 +42,7 @@ export const ReviewSummarySchema = z.strictObject({
   freshness: z.enum(['checking', 'current', 'stale', 'unavailable']),
   findingsCount: countSchema,
   /** Identifies what was reviewed. */
-  snapshotHash: z.string().regex(/^[0-9a-f]{64}$/),
+  snapshotHash: DigestSchema,
   coverage: z.strictObject({ capturedFiles: countSchema, complete: z.boolean() }),
   createdAt: datetime,
   updatedAt: datetime,

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { datetime, datetimeWithOffset } from '../common/time.ts'
 
@@ -51,7 +52,7 @@ export const DraftMetadataSchema = z.strictObject({
   tool: z.string().min(1).max(4096),
   revision: z.int().positive(),
   catalogVersion: countSchema,
-  contentDigest: z.string().regex(/^[0-9a-f]{64}$/),
+  contentDigest: DigestSchema,
   contentLength: z.int().min(0).max(DRAFT_CONTENT_LIMIT),
   operation: z.literal('calendar_create').optional(),
   editable: z.boolean(),

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { DigestSchema } from '../common/digest.ts'
 import { IdSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
 import { MemoryCategorySchema, MemoryNoteSchema, MemoryTextSchema, scopeFields } from './memory.ts'
@@ -33,10 +34,6 @@ export const MemoryProposalSchema = z.strictObject({
   /** For a project's memory: the file that accepting changes, the change, and the content that it expects there. */
   projectPath: z.string().max(4096).nullable().optional(),
   projectDiff: z.string().max(16_000).nullable().optional(),
-  projectExpectedHash: z
-    .string()
-    .regex(/^[0-9a-f]{64}$/)
-    .nullable()
-    .optional(),
+  projectExpectedHash: DigestSchema.nullable().optional(),
 })
 export type MemoryProposal = z.infer<typeof MemoryProposalSchema>

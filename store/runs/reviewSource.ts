@@ -1,8 +1,9 @@
 import * as z from 'zod'
 
+import { DigestSchema } from '#contract/common/digest.ts'
 import { IdSchema } from '#contract/common/id.ts'
 
-const fileIdentity = z.strictObject({ path: z.string(), device: z.string(), inode: z.string() })
+import { ManagedIdentitySchema } from '../base/managedIdentity.ts'
 
 /** Where a review was asked from, and with which rights. */
 export const ReviewSourceSchema = z.strictObject({
@@ -19,14 +20,11 @@ export const ReviewSourceSchema = z.strictObject({
   worktreeReview: z
     .strictObject({
       rootId: IdSchema,
-      source: fileIdentity,
-      root: fileIdentity,
-      git: fileIdentity,
-      common: fileIdentity,
-      gitPointer: z
-        .string()
-        .regex(/^[0-9a-f]{64}$/)
-        .nullable(),
+      source: ManagedIdentitySchema,
+      root: ManagedIdentitySchema,
+      git: ManagedIdentitySchema,
+      common: ManagedIdentitySchema,
+      gitPointer: DigestSchema.nullable(),
     })
     .optional(),
 })

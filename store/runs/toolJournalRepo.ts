@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import * as z from 'zod'
 
+import { DigestSchema } from '#contract/common/digest.ts'
 import { datetime } from '#contract/common/time.ts'
 
 import type { SqlValue } from '../base/database.ts'
@@ -14,7 +15,6 @@ export const TOOL_JOURNAL_IDENTITY_LIMIT = 200
 const TOOL_JOURNAL_SUMMARY_LIMIT = 600
 const maxPage = 200
 
-const digest = z.string().regex(/^[0-9a-f]{64}$/)
 const positive = z.int().min(1)
 
 const executionSchema = z.strictObject({
@@ -28,13 +28,13 @@ const executionSchema = z.strictObject({
   tool: z.string(),
   /** How safe it is to run the call again. */
   effectClass: z.enum(['idempotent', 'local_effect', 'external']),
-  argsDigest: digest,
+  argsDigest: DigestSchema,
   /** Which call with the same tool and arguments it is under the root. */
   ordinal: positive,
-  idempotencyKey: digest,
+  idempotencyKey: DigestSchema,
   state: z.enum(['started', 'done', 'failed', 'unknown']),
   attempts: positive,
-  resultDigest: digest.nullable(),
+  resultDigest: DigestSchema.nullable(),
   resultSummary: z.string().nullable(),
   createdAt: datetime,
   updatedAt: datetime,
@@ -129,7 +129,7 @@ export class ToolJournalRepo {
 
   /** What is not given of the result stays as it was. */
   finish(id: string, state: ExecutionState, result: { digest?: string; summary?: string } = {}): void {
-    const resultDigest = digest.optional().parse(result.digest) ?? null
+    const resultDigest = DigestSchema.optional().parse(result.digest) ?? null
     const resultSummary = result.summary?.slice(0, TOOL_JOURNAL_SUMMARY_LIMIT) ?? null
     this.#database.transaction(() => {
       const at = now()
