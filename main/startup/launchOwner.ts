@@ -160,8 +160,10 @@ class Launch {
     const code = errorCode(error)
     if (reason === 'background_version_mismatch_stop_old_owner_first' && !this.#options.dev) {
       const descriptor = await this.#readDescriptor()
-      if (descriptor && (await this.#isGone(descriptor))) return this.#spawnAndRetry()
-      if (descriptor && !this.#drained) return this.#upgrade(descriptor)
+      // It has ended by itself since.
+      if (!descriptor) return
+      if (await this.#isGone(descriptor)) return this.#spawnAndRetry()
+      if (!this.#drained) return this.#upgrade(descriptor)
     }
     if (code === 'ENOENT' || code === 'ECONNREFUSED') {
       const descriptor = await this.#readDescriptor()
