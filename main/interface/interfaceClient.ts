@@ -7,6 +7,7 @@ import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { BackgroundStatusSchema } from '#contract/wire/status.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 
+import { notifyBackground } from '../host/tray/serviceNotices.ts'
 import { launchBackground } from '../startup/launchOwner.ts'
 import { createStartupWake } from '../startup/startupWake.ts'
 import { installAppMenu } from './appMenu.ts'
@@ -163,9 +164,7 @@ export class InterfaceClient implements GuiClient {
       isQuitting: () => this.#state.quitting,
       onClose: () => {
         const { saved } = early
-        if (saved.state.closeToTrayHintShown || process.platform === 'darwin' || !shell.notifications.supported) return
-        const t = createTranslator(this.#language)
-        shell.notifications.show({ title: t('tray.backgroundTitle'), body: t('tray.backgroundBody') })
+        if (saved.state.closeToTrayHintShown || !notifyBackground(shell.notifications, this.#language, process.platform)) return
         saved.state.closeToTrayHintShown = true
         saved.save()
       },

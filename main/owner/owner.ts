@@ -1,4 +1,3 @@
-import type { UiNavigation } from '#contract/app/navigation.ts'
 import { Methods } from '#contract/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Settings } from '#contract/settings/settings.ts'
@@ -20,12 +19,11 @@ import { GUI_LAUNCH_FLAG } from '../startup/launchOwner.ts'
 import type { DescriptorReservation } from '../startup/reservation.ts'
 import type { StartupTiming } from '../startup/startupTiming.ts'
 import { BrainCycle } from './brainCycle.ts'
-import { createBackgroundClientLifetime } from './clientLifetime.ts'
-import { type FirstClientGrace, createFirstClientGrace } from './firstClientGrace.ts'
-import { type LoginManager, unavailableLoginManager } from './loginManager.ts'
-import { spawnInterface } from './openInterface.ts'
+import { createLoginManager } from './createLoginManager.ts'
 import { createBackgroundOwnerLifecycle } from './orderedStop.ts'
 import { answerControl, type ControlledOwner } from './ownerControls.ts'
+import { OwnerClients } from './ownerClients.ts'
+import { OwnerDesktop } from './ownerDesktop.ts'
 import { OwnerPreferences } from './ownerPreferences.ts'
 import { OwnerState } from './ownerState.ts'
 import type { ControlClient } from './server/client.ts'
@@ -45,14 +43,11 @@ export interface OwnerOptions {
   logger: Logger
   redactor: Redactor
   timing: StartupTiming
-  prelaunchedBrain: PrelaunchedBrain
+  prelaunchedBrain?: PrelaunchedBrain
   reservation: DescriptorReservation
-  loginManager?: LoginManager
 }
 
 const ORDINARY_ENDS: ReadonlySet<string> = new Set(['peer_closed', 'server_close'])
-const GUI_GRACE_MS = 180_000
-const GRACE_MS = 30_000
 
 /** Runs the owner until it is asked to stop; the application quits when it has. */
 export async function startBackgroundOwner(options: OwnerOptions): Promise<void> {
@@ -70,10 +65,6 @@ class BackgroundOwner implements ControlledOwner {
   readonly #state: OwnerState
   #startFailed = false
   #settings: Settings | undefined
-  /** The client whose window the person looks at. */
-  #focused: string | undefined
-  /** Shown as soon as a window is there. */
-  #navigation: UiNavigation | undefined
 
   readonly #lifecycle = createBackgroundOwnerLifecycle({
     requested: (failure) => this.#onStopRequested(failure),
@@ -89,58 +80,69 @@ class BackgroundOwner implements ControlledOwner {
     },
     finish: () => this.#finish(),
     failed: () => {
-      this.#state.lifecycle = 'failed'
+      this.#state.update({ lifecycle: 'failed' })
       this.#options.logger.error('Background shutdown failed; writer ownership retained; stop may retry')
     },
     disposeTimedOut: (resource) => this.#options.logger.warn({ module: 'startup', event: 'owner_dispose_timeout', resource }),
   })
 
-  readonly #lifetime = createBackgroundClientLifetime({
-    effectiveStop: () => this.#state.effectiveExitBehavior === 'stop',
-    drain: () => this.#cycle.desktopClient(false),
-    stop: () => this.#stop('gui_exit'),
-    failed: () => this.#options.logger.warn('GUI exit/drain unconfirmed; writer retained until actual stop'),
-  })
-
-  readonly #grace: FirstClientGrace
+  readonly #clients: OwnerClients
   readonly #server: BackgroundServer
+  readonly #desktop: OwnerDesktop
   readonly #routines: RoutineHost
   readonly #cycle: BrainCycle
 
   constructor(options: OwnerOptions) {
     this.#options = options
-    const { shell, logger, redactor, reservation, version } = options
+    const { shell, dataDir, dev, originalEnv: env, logger, redactor, reservation, version } = options
     const { descriptor } = reservation
     const { platform } = process
     this.#stopReport = new StopReport(logger)
     this.#state = new OwnerState(platform, { instance: descriptor.instance, version })
-    this.#preferences = new OwnerPreferences(this.#state, options.loginManager ?? unavailableLoginManager(platform), logger)
-    this.#grace = createFirstClientGrace(this.#launchedByInterface ? GUI_GRACE_MS : GRACE_MS, () => this.#onUnused())
+    const loginManager = createLoginManager(platform, dev, { dataDir, executable: shell.app.executable, env })
+    this.#preferences = new OwnerPreferences(this.#state, loginManager, logger)
+    this.#clients = new OwnerClients({
+      state: this.#state,
+      logger,
+      launchedByInterface: shell.app.argv.includes(GUI_LAUNCH_FLAG),
+      inOrder: this.inOrder,
+      drain: () => this.#cycle.desktopClient(false),
+      stop: (reason) => this.#stop(reason),
+      changed: () => this.#desktop.refresh(),
+    })
 
     const storage = createSecureStorage(shell.secrets, logger, { platform })
     this.#server = createBackgroundServer({
       descriptor,
       methods: Methods,
       control: (client, control) => answerControl(this, client, control),
-      disconnected: (id, pid) => this.#onDisconnected(id, pid),
+      disconnected: (id, pid) => this.#clients.disconnected(id, pid),
       failed: () => logger.error('Background client drain failed'),
       log: (reason) => logger[ORDINARY_ENDS.has(reason) ? 'info' : 'warn'](`Background socket dropped: ${reason}`),
       requestTimedOut: (method) => logger.warn({ module: 'background', event: 'request_timeout', method }),
+    })
+    this.#desktop = new OwnerDesktop({
+      ...options,
+      state: this.#state,
+      signal: this.signal,
+      attached: () => this.#clients.attached > 0,
+      broadcast: (message) => this.#server.broadcast(message),
+      quit: () => void this.#stop('tray_quit').catch(() => {}),
     })
     this.#routines = new RoutineHost({
       platform,
       power: shell.power,
       logger,
       send: (control) => this.brain?.control(control),
-      tray() {},
+      tray: (update) => this.#desktop.updateRoutines(update),
     })
     const capabilities = new HostCapabilities({
       shell,
       logger,
       redactor,
       gui: this.#server.gui,
-      foreground: () => this.#focused !== undefined,
-      focusBot: (target) => this.#navigate(target),
+      foreground: () => this.#clients.inForeground,
+      focusBot: (target) => this.#desktop.navigate(target),
     })
     this.#cycle = new BrainCycle({
       reservation,
@@ -155,16 +157,15 @@ class BackgroundOwner implements ControlledOwner {
         business: this.#server.port,
         onSettings: (settings) => this.#onSettings(settings),
       },
-      connected: () => this.#lifetime.size > 0,
-      preferences: (preferences) => {
-        this.#state.preferences = preferences
-      },
+      connected: () => this.#clients.attached > 0,
+      preferences: (preferences) => this.#state.update({ preferences }),
       status: (status, reason) => this.#onBrainStatus(status, reason),
       startupProgress: (phase) => this.#state.brainProgressed(phase),
     })
     this.#lifecycle.own(() => storage.dispose())
     this.#lifecycle.own(() => this.#server.close())
     this.#lifecycle.own(() => this.#routines.stop())
+    this.#lifecycle.own(() => this.#desktop.dispose())
     this.#lifecycle.own(() => capabilities.dispose())
   }
 
@@ -176,12 +177,15 @@ class BackgroundOwner implements ControlledOwner {
         this.#stop('app_quit').catch(() => {})
       }),
       shell.app.onAllWindowsClosed(() => {}),
-      shell.app.onActivate(() => this.#open()),
+      shell.app.onActivate(() => this.#desktop.open()),
+      this.#state.onChange(() => this.#desktop.refresh()),
     )
     await this.#lifecycle.initialize(async () => {
       await this.#server.listen()
       await reservation.socketPrivate()
       this.signal.throwIfAborted()
+      void this.#preferences.refresh()
+      this.#desktop.refresh()
       timing.mark('owner_setup')
       timing.report(logger, 'owner_setup')
       try {
@@ -208,38 +212,40 @@ class BackgroundOwner implements ControlledOwner {
   }
 
   state(): IndependentBackgroundState {
-    return this.#state.record(this.#lifetime.size)
+    return this.#state.record(this.#clients.attached)
   }
 
-  polled(): void {
-    this.#grace.polled()
+  async polled(): Promise<void> {
+    this.#clients.polled()
+    if (this.#state.lifecycle !== 'ready') return
+    const refreshed = this.#preferences.refresh()
+    // Who is about to attach only wants to know whether that is possible.
+    if (this.#clients.attached > 0) await refreshed
   }
 
   async attach(client: ControlClient): Promise<void> {
-    await this.#cycle.desktopClient(true, () => this.#lifetime.attach(client.id))
-    this.#grace.dispose()
+    await this.#cycle.desktopClient(true, () => this.#clients.attach(client))
     // It may have gone while the brain was told of it.
-    if (client.closed) void this.#onDisconnected(client.id, client.pid).catch(() => {})
+    if (client.closed) void this.#clients.disconnected(client.id, client.pid).catch(() => {})
     if (this.#settings) this.#server.broadcast({ kind: 'settings', settings: this.#settings })
   }
 
-  async detach(client: ControlClient, stop: boolean): Promise<void> {
-    this.blur(client)
-    await this.#lifetime.detach(client.id, stop)
+  detach(client: ControlClient, stop: boolean): Promise<void> {
+    return this.#clients.detach(client, stop)
   }
 
-  focus(client: ControlClient, at: string): void {
-    this.#focused = client.id
+  focus({ id }: ControlClient, at: string): void {
+    this.#clients.focus(id)
     this.#routines.focused(at)
   }
 
-  blur({ id }: Pick<ControlClient, 'id'>): void {
-    if (this.#focused === id) this.#focused = undefined
+  blur({ id }: ControlClient): void {
+    this.#clients.blur(id)
   }
 
   uiReady(brain: BrainHost): void {
-    if (this.#navigation) brain.navigate(this.#navigation)
-    this.#navigation = undefined
+    const target = this.#desktop.takeNavigation()
+    if (target) brain.navigate(target)
   }
 
   changePreferences(patch: BackgroundPreferencesPatch, brain: BrainHost): Promise<void> {
@@ -252,21 +258,11 @@ class BackgroundOwner implements ControlledOwner {
     this.#lifecycle.requestStop()
   }
 
-  get #launchedByInterface(): boolean {
-    return this.#options.shell.app.argv.includes(GUI_LAUNCH_FLAG)
-  }
-
-  async #onDisconnected(id: string, pid: number): Promise<void> {
-    this.blur({ id })
-    await this.#lifetime.disconnected(id, pid)
-  }
-
   #onBrainStatus(status: BrainStatus, reason: BackgroundStatus['reason']): void {
     if (this.signal.aborted) return
     this.#state.brainChanged(status, reason)
     if (status === 'ready') {
-      const waitsForLogin = !this.#launchedByInterface && this.#state.preferences.startAtLogin
-      if (!waitsForLogin) this.#grace.arm()
+      this.#clients.expect()
       this.#runLoginPolicy()
     }
     const { startupFailure } = this.#state
@@ -276,34 +272,15 @@ class BackgroundOwner implements ControlledOwner {
   #onSettings(settings: Settings): void {
     if (this.signal.aborted) return
     this.#settings = settings
-    this.#options.shell.theme.source = settings.theme
+    this.#desktop.applySettings(settings)
     this.#runLoginPolicy()
     this.#server.broadcast({ kind: 'settings', settings })
   }
 
   #runLoginPolicy(): void {
     if (this.#settings && this.brain && this.#state.lifecycle === 'ready') {
-      this.#preferences.runLoginPolicy(this.#settings.onboardingCompleted, this.brain)
+      this.#preferences.runLoginPolicy(this.#settings.onboardingCompleted, this.brain, () => this.#desktop.notifyLoginDefault())
     }
-  }
-
-  #onUnused(): void {
-    void this.inOrder(async () => {
-      const unused = this.#lifetime.size === 0 && this.#state.lifecycle === 'ready' && this.#state.effectiveExitBehavior === 'stop'
-      // Not awaited: the stop itself may need the order of controls to go on.
-      if (unused) this.#stop('startup_no_client').catch(() => {})
-    })
-  }
-
-  #navigate(target: UiNavigation): void {
-    this.#navigation = target
-    this.#open()
-  }
-
-  #open(): void {
-    if (this.signal.aborted) return
-    if (this.#lifetime.size > 0) this.#server.broadcast({ kind: 'open' })
-    else spawnInterface({ ...this.#options, failed: () => this.#options.logger.warn('GUI launch unavailable') })
   }
 
   #stop(reason: StopReason): Promise<void> {
@@ -314,15 +291,14 @@ class BackgroundOwner implements ControlledOwner {
   #onStopRequested(failure: unknown): void {
     this.#startFailed = failure !== undefined
     this.#stopReport.requested(failure)
-    this.#state.lifecycle = 'stopping'
-    this.#grace.dispose()
-    this.#lifetime.dispose()
+    this.#state.update({ lifecycle: 'stopping' })
+    this.#clients.dispose()
     this.#server.broadcast({ kind: 'quit', stop: true })
   }
 
   #finish(): void {
     this.#stopReport.finished()
-    this.#state.lifecycle = 'stopped'
+    this.#state.update({ lifecycle: 'stopped' })
     this.#events.dispose()
     // A start that failed is told by its caller, and by the exit code.
     if (!this.#startFailed) this.#options.shell.app.quit()

@@ -4,6 +4,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundPreferencesPatch } from '#contract/wire/preferences.ts'
 import type { SerialQueue } from '#platform/base/serialQueue.ts'
+import { sleep } from '#platform/base/wait.ts'
 
 import type { BrainHost } from '../host/brainHost.types.ts'
 import type { ControlClient } from './server/client.ts'
@@ -18,8 +19,8 @@ export interface ControlledOwner {
   /** Fails with the reason while the brain can't work. */
   requireBrain: () => BrainHost
   state: () => unknown
-  /** A client wants to know how the owner is: one is about to attach. */
-  polled: () => void
+  /** A client wants to know how the owner is; resolves when the state is fit to be told. */
+  polled: () => Promise<void>
   attach: (client: ControlClient) => Promise<void>
   detach: (client: ControlClient, stop: boolean) => Promise<void>
   focus: (client: ControlClient, at: string) => void
@@ -36,7 +37,7 @@ const REQUESTED = { status: 'requested' } as const
 export async function answerControl(owner: ControlledOwner, client: ControlClient, control: BackgroundControl): Promise<unknown> {
   switch (control.type) {
     case 'state':
-      owner.polled()
+      await owner.polled()
       return owner.state()
     case 'brain-state':
       return owner.brain?.backgroundState() ?? withoutBrain()
@@ -89,8 +90,8 @@ async function answerInOrder(owner: ControlledOwner, client: ControlClient, cont
 function restartBrain({ brain, signal }: ControlledOwner): void {
   if (signal.aborted || !brain) throw new RpcError(RpcErrorCodes.closed, 'background_not_ready')
   const restart = brain.requestRestart()
-  const timer = setTimeout(restart, RESTART_DELAY_MS)
-  signal.addEventListener('abort', () => clearTimeout(timer), { once: true })
+  // A stop that comes first makes it pointless.
+  sleep(RESTART_DELAY_MS, signal).then(restart, () => {})
 }
 
 /** That view comes only with a review that the owner itself has begun. */

@@ -14,6 +14,7 @@ export class OwnerPreferences {
   readonly #logger: Logger
   readonly #inOrder = createSerialQueue()
   #policyRan = false
+  #refreshing: Promise<void> | undefined
 
   constructor(state: OwnerState, manager: LoginManager, logger: Logger) {
     this.#state = state
@@ -21,21 +22,33 @@ export class OwnerPreferences {
     this.#logger = logger
   }
 
+  /** Asks the system anew whether it starts the owner at login: the person may have changed that there. */
+  refresh(): Promise<void> {
+    this.#refreshing ??= this.#inOrder(async () => {
+      this.#state.update({ management: await this.#manager.query() })
+    }).finally(() => {
+      this.#refreshing = undefined
+    })
+    return this.#refreshing
+  }
+
   async change(patch: BackgroundPreferencesPatch, brain: BrainHost): Promise<void> {
     await this.#inOrder(async () => {
-      Object.assign(this.#state, await applyBackgroundPreferences(this.#state.preferences, patch, this.#context(brain)))
+      this.#state.update(await applyBackgroundPreferences(this.#state.preferences, patch, this.#context(brain)))
     })
     this.#logger.info('audit background preferences changed')
   }
 
-  /** Decides about the start at login; once in the owner's life. */
-  runLoginPolicy(onboardingCompleted: boolean, brain: BrainHost): void {
+  /** Decides about the start at login, once in the owner's life. `defaulted` is called when that was switched on unasked. */
+  runLoginPolicy(onboardingCompleted: boolean, brain: BrainHost, defaulted: () => void): void {
     if (this.#policyRan) return
     this.#policyRan = true
     this.#inOrder(async () => {
-      const { defaulted, ...applied } = await applyLoginPolicy(this.#state.preferences, onboardingCompleted, this.#context(brain))
-      Object.assign(this.#state, applied)
-      if (defaulted) this.#logger.info('audit background start-at-login default applied')
+      const { defaulted: unasked, ...applied } = await applyLoginPolicy(this.#state.preferences, onboardingCompleted, this.#context(brain))
+      this.#state.update(applied)
+      if (!unasked) return
+      this.#logger.info('audit background start-at-login default applied')
+      defaulted()
     }).catch(() => this.#logger.warn('Background sign-in setup unavailable'))
   }
 

@@ -1,27 +1,55 @@
-import type { IndependentBackgroundState, OwnerLifecycle } from '#contract/wire/ownerState.ts'
+import type { IndependentBackgroundState, LoginManagement, OwnerLifecycle } from '#contract/wire/ownerState.ts'
 import { type BackgroundPreferences, BackgroundPreferencesSchema, type ExitBehavior } from '#contract/wire/preferences.ts'
 import type { BackgroundStatus, BrainStatus } from '#contract/wire/status.ts'
+import { Emitter } from '#platform/base/event.ts'
 
 import { canRunWithoutWindow } from './backgroundPreferences.ts'
 import { unknownLoginManagement } from './loginManager.ts'
+
+interface Changeable {
+  lifecycle: OwnerLifecycle
+  brainPhase: NonNullable<IndependentBackgroundState['brainPhase']>
+  preferences: BackgroundPreferences
+  management: LoginManagement
+}
 
 /** What the owner knows of itself and tells its clients. */
 export class OwnerState {
   readonly #platform: NodeJS.Platform
   readonly #identity: { instance: string; version: string }
   readonly #startedAt = new Date().toISOString()
-  lifecycle: OwnerLifecycle = 'starting'
-  preferences: BackgroundPreferences = BackgroundPreferencesSchema.parse({})
-  management: IndependentBackgroundState['management']
-  /** Why no brain can start; stays for the owner's life. */
-  startupFailure: BackgroundStatus['reason']
-  #brainPhase: IndependentBackgroundState['brainPhase'] = 'waking'
+  readonly #change = new Emitter<void>()
+  readonly onChange = this.#change.event
+  #now: Changeable
+  #startupFailure: BackgroundStatus['reason']
   #progress: { startupPhase: string; startupProgressAt: string } | undefined
 
   constructor(platform: NodeJS.Platform, identity: { instance: string; version: string }) {
     this.#platform = platform
     this.#identity = identity
-    this.management = unknownLoginManagement(platform)
+    this.#now = {
+      lifecycle: 'starting',
+      brainPhase: 'waking',
+      preferences: BackgroundPreferencesSchema.parse({}),
+      management: unknownLoginManagement(platform),
+    }
+  }
+
+  get lifecycle(): OwnerLifecycle {
+    return this.#now.lifecycle
+  }
+
+  get brainPhase(): Changeable['brainPhase'] {
+    return this.#now.brainPhase
+  }
+
+  get preferences(): BackgroundPreferences {
+    return this.#now.preferences
+  }
+
+  /** Why no brain can start; stays for the owner's life. */
+  get startupFailure(): BackgroundStatus['reason'] {
+    return this.#startupFailure
   }
 
   /** Where nothing could bring a window back, the owner ends with the last one. */
@@ -29,10 +57,17 @@ export class OwnerState {
     return canRunWithoutWindow(this.#platform) ? this.preferences.exitBehavior : 'stop'
   }
 
+  update(changes: Partial<Changeable>): void {
+    this.#now = { ...this.#now, ...changes }
+    this.#change.fire()
+  }
+
   brainChanged(status: BrainStatus, failure: BackgroundStatus['reason']): void {
-    this.startupFailure = failure ?? this.startupFailure
-    this.lifecycle = status === 'restarting' ? 'starting' : status
-    this.#brainPhase = status === 'ready' ? 'working' : status === 'failed' ? 'unavailable' : 'waking'
+    this.#startupFailure = failure ?? this.#startupFailure
+    this.update({
+      lifecycle: status === 'restarting' ? 'starting' : status,
+      brainPhase: status === 'ready' ? 'working' : status === 'failed' ? 'unavailable' : 'waking',
+    })
   }
 
   brainProgressed(startupPhase: string): void {
@@ -42,18 +77,15 @@ export class OwnerState {
   record(clients: number): IndependentBackgroundState {
     const { startupPhase, startupProgressAt } = this.#progress ?? {}
     return {
-      lifecycle: this.lifecycle,
-      brainPhase: this.#brainPhase,
+      ...this.#now,
       ...(this.startupFailure && { startupFailure: this.startupFailure }),
       ...(startupPhase && this.lifecycle === 'starting' && { startupPhase }),
       ...(startupProgressAt && { startupProgressAt }),
       backgroundTrayAvailable: canRunWithoutWindow(this.#platform),
       ...this.#identity,
       startedAt: this.#startedAt,
-      preferences: this.preferences,
       effectiveExitBehavior: this.effectiveExitBehavior,
       clients,
-      management: this.management,
     }
   }
 }

@@ -1,7 +1,7 @@
 import type { Logger } from '../log/logger.ts'
 import { startupFailureCode } from '../startup/startupFailureCode.ts'
 
-export type StopReason = 'app_quit' | 'gui_exit' | 'startup_no_client' | 'stop_service' | 'startup_failed'
+export type StopReason = 'app_quit' | 'gui_exit' | 'startup_no_client' | 'tray_quit' | 'stop_service' | 'startup_failed'
 
 /** Tells the log why the owner ends, and when it has reached what. */
 export class StopReport {

@@ -4,8 +4,9 @@ import { join } from 'node:path'
 
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
+import { autostartFile } from './autostartFile.ts'
 import { LoginItem } from './loginItem.ts'
-import { autostartFile, loginItemStore } from './loginItemStore.ts'
+import { loginItemStore } from './loginItemStore.ts'
 import { readCachedLoginShellPath, readLoginShellPath, writeCachedLoginShellPath } from './loginShellPath.ts'
 
 const logger = { info() {}, warn() {}, error() {} }
