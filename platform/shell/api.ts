@@ -248,8 +248,8 @@ export interface ShellOpener {
   openPath(path: string): Promise<string>
   revealPath(path: string): void
   trash(path: string): Promise<void>
-  /** Whether an application is registered for the scheme; throws where it can't be asked. */
-  applicationFor(scheme: string): string | undefined
+  /** The application that is registered for the scheme; fails where the system can't be asked. */
+  applicationFor(scheme: string): Promise<string | undefined>
 }
 
 export interface ShellSecrets {

@@ -1,10 +1,14 @@
 import { join } from 'node:path'
 
-import type { Shell } from './api.ts'
+import type { Bounds, Shell } from './api.ts'
 import { App, type AppOptions } from './app/app.ts'
 import { forkChild } from './child/fork.ts'
 import { Chromium } from './chromium/chromium.ts'
+import { chooseFiles } from './desktop/fileDialogs.ts'
 import { systemKeyRing } from './desktop/keyRing.ts'
+import { showMessage } from './desktop/messageBox.ts'
+import { createNotifications } from './desktop/notifications.ts'
+import { createOpener } from './desktop/opener.ts'
 import { createPower } from './desktop/power.ts'
 import { createSecrets } from './desktop/secrets.ts'
 import { Surroundings } from './desktop/surroundings.ts'
@@ -51,30 +55,28 @@ export function createShell(options: ShellOptions): RunningShell {
       app.windowsClosed()
     },
   }
+  const screen = { workAreas: (): readonly Bounds[] => surroundings.facts.workAreas ?? [{ x: 0, y: 0, width: 1280, height: 800 }] }
+  const openBox: Parameters<typeof showMessage>[2] = (windowOptions, html) => {
+    const { x, y, width, height } = screen.workAreas()[0] ?? { x: 0, y: 0, width: 0, height: 0 }
+    const middle = { x: Math.round(x + (width - windowOptions.width) / 2), y: Math.round(y + (height - windowOptions.height) / 3) }
+    const window = new Window({ ...windowOptions, ...middle, pages: '' }, host, { html })
+    windows.add(window)
+    return window
+  }
   return {
     app,
     theme,
-    power: createPower(),
-    screen: { workAreas: () => surroundings.facts.workAreas ?? [{ x: 0, y: 0, width: 1280, height: 800 }] },
+    power: createPower(options.name),
+    screen,
     dialogs: {
-      message: (box) => Promise.resolve(box.cancelId),
-      open: () => Promise.resolve(undefined),
-      save: () => Promise.resolve(undefined),
+      // Without a display nobody could answer.
+      message: (box) => (headless ? Promise.resolve(box.cancelId) : showMessage(box, theme.dark, openBox)),
+      open: (dialog) => (headless ? Promise.resolve(undefined) : chooseFiles({ save: false, ...dialog })),
+      save: async (dialog) => (headless ? undefined : (await chooseFiles({ save: true, ...dialog }))?.[0]),
     },
-    opener: {
-      openUrl: () => Promise.reject(new Error('unsupported')),
-      openPath: () => Promise.resolve('unsupported'),
-      revealPath() {},
-      trash: () => Promise.reject(new Error('unsupported')),
-      applicationFor: () => undefined,
-    },
+    opener: createOpener(),
     secrets: createSecrets(systemKeyRing(options.name, 'secrets')),
-    notifications: {
-      supported: false,
-      show() {
-        throw new Error('unsupported')
-      },
-    },
+    notifications: createNotifications(options.name),
     createWindow(windowOptions) {
       const window = new Window(windowOptions, host)
       windows.add(window)

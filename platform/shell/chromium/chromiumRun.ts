@@ -6,7 +6,7 @@ import { sleep } from '../../base/wait.ts'
 import type { DevTools, Session } from './devTools.ts'
 import { findChromium } from './find.ts'
 import { launchChromium, type RunningChromium, superuserSwitches } from './launch.ts'
-import { servePage } from './servePage.ts'
+import { servePage, serveText } from './servePage.ts'
 
 export interface RunOptions {
   profile: string
@@ -23,9 +23,11 @@ export interface PageOptions {
   /** Shown until the page has its own. */
   title: string
   backgroundColor: string
-  /** The folder behind the application's address. */
-  pages: string
+  content: PageContent
 }
+
+/** The folder behind the application's address, or the whole of a page that needs nothing else. */
+export type PageContent = { folder: string } | { html: string }
 
 /** A page in a window of its own. */
 export interface PageTarget {
@@ -34,6 +36,7 @@ export interface PageTarget {
   browser: Session
   /** The only document that the page may load. */
   address: string | undefined
+  readonly content: PageContent
   /** Documents are served when this has settled. */
   prepared: Promise<unknown>
   /** Called when the page, or the whole of Chromium, has gone unasked. */
@@ -51,9 +54,9 @@ export class ChromiumRun {
   readonly #devTools: DevTools
   readonly #kill: () => void
   readonly #pages = new Map<string, PageTarget>()
-  readonly #expected: PromiseWithResolvers<PageTarget>[] = []
-  /** All windows of an application show pages of one folder. */
-  readonly #folder: string
+  readonly #expected: { content: PageContent; page: PromiseWithResolvers<PageTarget> }[] = []
+  /** Frames and workers ask under numbers of their own, and all windows of an application show pages of one folder. */
+  #folder: string | undefined
 
   static async start(options: RunOptions, first: PageOptions): Promise<ChromiumRun> {
     const executable = findChromium()
@@ -66,23 +69,22 @@ export class ChromiumRun {
       openPort: process.env['VESKBOT_DEVTOOLS'] === '1',
       switches: placement(first),
     })
-    return new ChromiumRun(options, executable, running, first.pages)
+    return new ChromiumRun(options, executable, running, first.content)
   }
 
-  private constructor(options: RunOptions, executable: string, running: RunningChromium, folder: string) {
+  private constructor(options: RunOptions, executable: string, running: RunningChromium, content: PageContent) {
     this.#options = options
     this.#executable = executable
     this.#devTools = running.devTools
     this.#kill = running.kill
-    this.#folder = folder
-    this.firstPage = this.#expect()
+    this.firstPage = this.#expect(content)
     this.ended = running.ended
     void running.ended.then(() => this.#gone())
     this.#listen(running.devTools.browser)
   }
 
   async open(options: PageOptions): Promise<PageTarget> {
-    const page = this.#expect()
+    const page = this.#expect(options.content)
     const url = placeholder(options)
     if (this.#options.headless) {
       const { width, height } = options
@@ -104,9 +106,10 @@ export class ChromiumRun {
     inTime.abort()
   }
 
-  #expect(): Promise<PageTarget> {
+  #expect(content: PageContent): Promise<PageTarget> {
     const page = Promise.withResolvers<PageTarget>()
-    this.#expected.push(page)
+    this.#expected.push({ content, page })
+    if ('folder' in content) this.#folder = content.folder
     return page.promise
   }
 
@@ -143,9 +146,10 @@ export class ChromiumRun {
       browser.tell('Target.closeTarget', { targetId: id })
       return
     }
-    const page: PageTarget = { id, session, browser, address: undefined, prepared: Promise.resolve(), onGone() {} }
+    const { content } = expected
+    const page: PageTarget = { id, session, browser, content, address: undefined, prepared: Promise.resolve(), onGone() {} }
     this.#pages.set(id, page)
-    expected.resolve(page)
+    expected.page.resolve(page)
   }
 
   async #answer(browser: Session, { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
@@ -155,15 +159,20 @@ export class ChromiumRun {
       browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       return
     }
-    const [response] = await Promise.all([servePage(this.#folder, request.url), page?.prepared])
+    const [response] = await Promise.all([this.#content(page, request.url), page?.prepared])
     browser.tell('Fetch.fulfillRequest', { requestId, ...response })
+  }
+
+  #content(page: PageTarget | undefined, url: string): ReturnType<typeof servePage> | ReturnType<typeof serveText> {
+    if (page && 'html' in page.content) return serveText(page.content.html)
+    return this.#folder === undefined ? { responseCode: 404 } : servePage(this.#folder, url)
   }
 
   #gone(): void {
     const pages = [...this.#pages.values()]
     this.#pages.clear()
     for (const page of pages) page.onGone('crashed')
-    for (const page of this.#expected.splice(0)) page.reject(new Error('Chromium has ended'))
+    for (const { page } of this.#expected.splice(0)) page.reject(new Error('Chromium has ended'))
   }
 }
 

@@ -2,6 +2,7 @@ import { Emitter } from '../../base/event.ts'
 import type { Bounds, Cancellable, Sender, ShellPort, ShellWindow, WindowOptions } from '../api.ts'
 import type { FromPage, WindowEvent } from '../bridge/messages.ts'
 import type { Chromium } from '../chromium/chromium.ts'
+import type { PageContent } from '../chromium/chromiumRun.ts'
 import type { Surroundings } from '../desktop/surroundings.ts'
 import { systemProxy } from '../desktop/systemProxy.ts'
 import type { Theme } from '../desktop/theme.ts'
@@ -26,6 +27,7 @@ let lastId = 0
 export class Window implements ShellWindow, PageOwner {
   readonly id = ++lastId
   readonly #host: WindowHost
+  readonly #content: PageContent
   readonly #options: WindowOptions
   readonly #frame: WindowFrame
   readonly #readyToShow = new Emitter<void>()
@@ -52,10 +54,11 @@ export class Window implements ShellWindow, PageOwner {
   #painted = false
   #destroyed = false
 
-  constructor(options: WindowOptions, host: WindowHost) {
+  constructor(options: WindowOptions, host: WindowHost, content: PageContent = { folder: options.pages }) {
     if (options.titleOverlay) throw new Error('The system draws the title bar')
     this.#options = options
     this.#host = host
+    this.#content = content
     this.#backgroundColor = options.backgroundColor
     this.#frame = new WindowFrame(options, host.headless)
     this.#stopFollowing = host.theme.onSourceChange(() => this.#page?.setColorScheme(host.theme.source))
@@ -266,8 +269,8 @@ export class Window implements ShellWindow, PageOwner {
 
   async #openPage(): Promise<Page> {
     const { chromium, headless, origin, theme } = this.#host
-    const { title, pages, bridge } = this.#options
-    const target = await chromium.open({ ...this.#frame.placement, title, pages, backgroundColor: this.#backgroundColor })
+    const { title, bridge } = this.#options
+    const target = await chromium.open({ ...this.#frame.placement, title, content: this.#content, backgroundColor: this.#backgroundColor })
     const page = new Page(target, this)
     target.onGone = (reason) => this.#onGone(reason)
     if (this.#destroyed) {
