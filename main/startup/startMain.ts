@@ -3,6 +3,7 @@ import { inspect } from 'node:util'
 
 import type { Shell } from '#platform/shell/api.ts'
 
+import { logCrashes } from '../log/crashes.ts'
 import { type Logger, createLogger } from '../log/logger.ts'
 import { type Redactor, createRedactor } from '../log/redactor.ts'
 import { type CompileCacheStatus, scheduleCacheFlush } from './compileCache.ts'
@@ -48,6 +49,7 @@ export async function startMain({ role, compileCache, bootstrap, ...options }: S
   const { shell, dataDir, dev, signal } = options
   const redactor = createRedactor()
   const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
+  logCrashes(logger)
   const times = Object.entries(bootstrap).map(([name, value]) => [name, Math.round(value)])
   logger[bootstrap.status === 2 ? 'warn' : 'info']({
     module: 'startup',

@@ -33,6 +33,7 @@ export async function runBrain(loadRuntime: () => Promise<RuntimeModule>): Promi
     const importedAt = performance.now()
 
     const bootstrap = await messages.bootstrap
+    const bootstrapAtMs = performance.now()
     clearTimeout(timer)
     startBrainProcess({
       parent,
@@ -48,6 +49,7 @@ export async function runBrain(loadRuntime: () => Promise<RuntimeModule>): Promi
           entryImportMs: importedAt - cachedAt,
           importedAtMs: importedAt,
         },
+        bootstrapAtMs,
       },
     })
   } catch {

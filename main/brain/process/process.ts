@@ -9,6 +9,7 @@ import { createPeer } from '#contract/rpc/peer.ts'
 import type { ShellPort } from '#platform/shell/api.ts'
 import type { ParentPort } from '#platform/shell/child/parentPort.ts'
 
+import { logCrashes } from '../../log/crashes.ts'
 import { createLogger, type Logger } from '../../log/logger.ts'
 import { createRedactor } from '../../log/redactor.ts'
 import { businessPorts } from './businessPorts.ts'
@@ -69,6 +70,7 @@ class BrainProcess {
     sanitizeBrainEnv(process.env)
     const { dataDir, dev } = bootstrap
     this.#logger = createLogger({ dir: join(dataDir, 'logs'), redactor: this.#redactor, dev })
+    logCrashes(this.#logger)
     this.#hostPeer = createPeer(framePort(ports.host), { methods: HostMethods, events: {} })
     this.#controls = createControlSource(replacedByNewer, () => {
       this.#logger.error('brain control consumer failed')
@@ -159,8 +161,12 @@ class BrainProcess {
     if (this.#stopping.signal.aborted) return
     const { parent, timing } = this.#start
     this.#settings.read()
+    const { bootstrapAtMs } = timing
     this.#logger.info({
-      module: 'startup', event: 'brain_process_ready', stages: roundedTimes(timing.stages), readyAtMs: Math.round(performance.now()),
+      module: 'startup',
+      event: 'brain_process_ready',
+      ...roundedTimes({ bootstrapAtMs, readyAtMs: performance.now() }),
+      stages: roundedTimes(timing.stages),
     })
     parent.post({ type: 'ready' })
     this.#cancelCacheFlush = scheduleCacheFlush(runtime, timing.cache.location, this.#logger)

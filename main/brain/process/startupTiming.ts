@@ -10,6 +10,7 @@ export interface StartupTiming {
     readonly entryImportMs: number
     readonly importedAtMs: number
   }
+  readonly bootstrapAtMs: number
 }
 
 export interface CompileCacheLocation {
