@@ -3,6 +3,7 @@ import { constants, enableCompileCache, flushCompileCache } from 'node:module'
 import { join } from 'node:path'
 
 import type { Logger } from '../log/logger.ts'
+import { whenQuiet } from './whenQuiet.ts'
 
 /** 0: on, 1: was on already, 2: not available. */
 export type CompileCacheStatus = 0 | 1 | 2
@@ -36,23 +37,12 @@ export async function pruneCompileCache(root: string, current: string): Promise<
   }
 }
 
-const FIRST_CHECK_MS = 30_000
-const CACHE_FLUSH_QUIET_MS = 5000
-const CACHE_FLUSH_MAX_WAIT_MS = 600_000
-
-/** Writes the compiled code to the disk when the person pauses, at the latest after ten minutes; gives how to call it off. */
+/** Writes the compiled code to the disk when the person pauses; gives how to call it off. */
 export function scheduleCacheFlush(
   { root, identity }: { root: string; identity: string },
   lastInputAt: () => number,
   logger: Logger,
 ): () => void {
-  const scheduledAt = performance.now()
-  const check = (): void => {
-    const now = performance.now()
-    const quiet = now - lastInputAt()
-    if (quiet >= CACHE_FLUSH_QUIET_MS || now - scheduledAt >= CACHE_FLUSH_MAX_WAIT_MS) void flush()
-    else timer = setTimeout(check, CACHE_FLUSH_QUIET_MS - quiet + 250).unref()
-  }
   const flush = async (): Promise<void> => {
     const startedAt = performance.now()
     try {
@@ -64,6 +54,5 @@ export function scheduleCacheFlush(
     }
     if (!(await pruneCompileCache(root, identity))) logger.warn({ module: 'startup', event: 'main_compile_cache_prune_failed' })
   }
-  let timer = setTimeout(check, FIRST_CHECK_MS).unref()
-  return () => clearTimeout(timer)
+  return whenQuiet(() => performance.now() - lastInputAt(), () => void flush())
 }
