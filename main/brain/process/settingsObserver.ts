@@ -28,8 +28,10 @@ export function desktopSettingsPort(router: RpcPort, onSettings: (settings: Sett
     port: {
       post(message) {
         const own = typeof message.id === 'string' && asked.delete(message.id)
-        const settings = SettingsSchema.safeParse(own ? resultOf(message) : changedSettings(message))
-        if (settings.success) onSettings(settings.data)
+        // Most messages carry none, and a schema takes its time to refuse.
+        const value = own ? resultOf(message) : changedSettings(message)
+        const settings = value === undefined ? undefined : SettingsSchema.safeParse(value)
+        if (settings?.success) onSettings(settings.data)
         if (!own) router.post(message)
       },
       onMessage(listener) {
