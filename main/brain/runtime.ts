@@ -45,6 +45,8 @@ function start(input: RuntimeInput, store: Store): BrainRuntime {
   for (const service of Object.values(services)) service(brain)
   serveMethods(peer, brain)
   const cancelWarmUp = scheduleWarmUp(brain)
+  // Nothing runs on a schedule yet, but signals that nobody takes would fill their queue, and a full one ends the brain.
+  host.routines.onControl(() => {})
 
   return {
     // Nothing that the brain runs looks for programs yet.
