@@ -16,12 +16,15 @@ export async function linuxPower(signal: AbortSignal, folder = '/sys/class/power
     if (text.length > MAX_ATTRIBUTE_LENGTH) throw new Error('power_attribute_too_large')
     return text.trim()
   }
+  /** The battery of a mouse or a headset says nothing about the computer. Most drivers give no scope. */
+  const isPeripheral = (supply: string): Promise<boolean> =>
+    attribute(supply, 'scope').then((scope) => scope === 'Device', () => false)
   let fed = false
   let discharging = false
   for (const supply of supplies) {
     const type = await attribute(supply, 'type')
     if (EXTERNAL.has(type)) fed ||= await attribute(supply, 'online') === '1'
-    else if (type === 'Battery') {
+    else if (type === 'Battery' && !await isPeripheral(supply)) {
       const status = await attribute(supply, 'status')
       fed ||= status === 'Charging'
       discharging ||= status === 'Discharging'

@@ -126,6 +126,7 @@ test.each<{ supplies: Record<string, Record<string, string>>; supply: string }>(
   { supplies: { AC: { type: 'Mains', online: '1' }, BAT0: { type: 'Battery', status: 'Full' } }, supply: 'ac' },
   { supplies: { AC: { type: 'Mains', online: '0' }, BAT0: { type: 'Battery', status: 'Discharging' } }, supply: 'battery' },
   { supplies: { BAT0: { type: 'Battery', status: 'Charging' } }, supply: 'ac' },
+  { supplies: { AC: { type: 'Mains', online: '1' }, mouse: { type: 'Battery', scope: 'Device', status: 'Discharging' } }, supply: 'ac' },
   { supplies: { AC: { type: 'Mains', online: '1' }, BAT0: { type: 'Battery', status: 'Discharging' } }, supply: 'unknown' },
 ])('the kernel says $supplies: $supply', async ({ supplies, supply }) => {
   const folder = mkdtempSync(join(tmpdir(), 'power-'))
