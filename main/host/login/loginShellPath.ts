@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { readFileSync, statSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
@@ -10,6 +10,7 @@ const MAX_ENTRIES = 256
 const MAX_ENTRY_LENGTH = 4096
 const MAX_OUTPUT_LENGTH = 64 * 1024
 const TIMEOUT_MS = 3_000
+const GRACE_MS = 5_000
 
 /** They set the value apart from what the shell's start-up files print. */
 const START = '__VESKBOT_PATH_START__'
@@ -24,11 +25,17 @@ export function readCachedLoginShellPath(dataDir: string, platform: NodeJS.Platf
     const content: unknown = JSON.parse(readFileSync(cacheFile(dataDir), 'utf8'))
     const path: unknown = typeof content === 'object' && content && 'path' in content ? content.path : undefined
     if (!Array.isArray(path) || path.length > MAX_ENTRIES) return []
-    return path.filter((entry) => typeof entry === 'string').filter((entry) =>
-      isUsable(entry) && statSync(entry, { throwIfNoEntry: false })?.isDirectory(),
-    )
+    return path.filter((entry) => typeof entry === 'string').filter((entry) => isUsable(entry) && isFolderNow(entry))
   } catch {
     return []
+  }
+}
+
+function isFolderNow(path: string): boolean {
+  try {
+    return statSync(path).isDirectory()
+  } catch {
+    return false
   }
 }
 
@@ -104,17 +111,27 @@ async function runShell(shell: string, env: NodeJS.ProcessEnv, signal: AbortSign
   try {
     return await untilAborted(promise, signal)
   } finally {
-    endGroup(child.pid)
+    endGroup(child)
     child.stdout.destroy()
     child.unref()
   }
 }
 
-/** As a terminal that is closed: what the start-up files run can still clean up, where a kill would leave its locks behind. */
-function endGroup(leader: number | undefined): void {
-  if (leader === undefined) return
+/**
+ * As a terminal that is closed: what the start-up files run can still clean up, where a kill would leave its locks behind.
+ * Only a shell that takes no notice is killed with all of its group.
+ */
+function endGroup(shell: ChildProcess): void {
+  signalGroup(shell, 'SIGHUP')
+  if (shell.exitCode !== null || shell.signalCode !== null) return
+  const timer = setTimeout(() => signalGroup(shell, 'SIGKILL'), GRACE_MS).unref()
+  shell.once('exit', () => clearTimeout(timer))
+}
+
+function signalGroup({ pid }: ChildProcess, signal: NodeJS.Signals): void {
+  if (pid === undefined) return
   try {
-    process.kill(-leader, 'SIGHUP')
+    process.kill(-pid, signal)
   } catch {
     // Nothing of it is left.
   }
