@@ -13,6 +13,7 @@ import type { HostCapabilities } from './capabilities/capabilities.ts'
 import type { EnvReader } from './secrets/envReader.ts'
 import { secretStorageReason, secureStorageError } from './secrets/secretStorageReason.ts'
 import type { SecureStorage } from './secrets/secureStorage.ts'
+import { createStorageProbe } from './secrets/storageProbe.ts'
 
 const TRACED_CALLS = 3
 const SLOW_MS = 1_000
@@ -82,11 +83,12 @@ export function registerHostRpc(port: RpcPort, services: HostServices): { dispos
     })
   }
 
+  const isStorageAvailable = createStorageProbe(storage, logger)
   const requireStorage = async (): Promise<void> => {
-    if (!await isStorageAvailable(storage)) throw secureStorageError('secrets_unavailable')
+    if (!await isStorageAvailable()) throw secureStorageError('secrets_unavailable')
   }
 
-  serve('host.secrets.isAvailable', () => isStorageAvailable(storage))
+  serve('host.secrets.isAvailable', isStorageAvailable)
   serve('host.secrets.encrypt', async ({ plain }) => {
     // Known to the log before anything can fail and be reported.
     redactor.add(plain)
@@ -135,13 +137,6 @@ export function registerHostRpc(port: RpcPort, services: HostServices): { dispos
   })
 
   return peer
-}
-
-async function isStorageAvailable(storage: SecureStorage): Promise<boolean> {
-  const available = await storage.isAsyncEncryptionAvailable()
-  // These keep secrets where everybody who can read the file can read them.
-  const backend = storage.getSelectedStorageBackend?.()
-  return available && backend !== 'basic_text' && backend !== 'unknown'
 }
 
 /** Logs a failure without its message, which may hold anything, and gives what the brain may learn of it. */
