@@ -1,19 +1,18 @@
 import { UiNavigationSchema, type UiNavigation } from '#contract/app/navigation.ts'
-import type { BrainBootstrap } from '#contract/brain/bootstrap.ts'
 import type { BrainControl } from '#contract/brain/control.ts'
 import { BrainReportSchema } from '#contract/brain/report.ts'
 import { RoutineControlSchema, type BackgroundState, type RoutineControl } from '#contract/routines/power.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 import type { BrainStatus } from '#contract/wire/status.ts'
-import type { ShellChild } from '#platform/shell/api.ts'
 
 import { BRAIN_AUTH_ENV_NAMES } from '../brain/process/environment.ts'
 import { forkBrainProcess, type ForkedBrain, type PrelaunchedBrain } from '../brain/process/fork.ts'
 import { createLoginItemSync } from '../startup/registrationScope.ts'
 import type { BrainHost, BrainHostOptions } from './brainHost.types.ts'
 import { registerHostRpc, type HostServices } from './hostMethods.ts'
-import { openLaunchPorts, type LaunchPorts, type MainPeer } from './launchPorts.ts'
+import { bootstrapBrain, type Launch } from './launch.ts'
+import { openLaunchPorts, type MainPeer } from './launchPorts.ts'
 import { LoginItem } from './login/loginItem.ts'
 import { loginItemStore } from './login/loginItemStore.ts'
 import { TerminalPath } from './login/terminalPath.ts'
@@ -32,19 +31,6 @@ const RESTART_DELAY_MS = 250
 /** Starts the brain, and starts it again when it ends by itself. */
 export function startBrainHost(options: BrainHostOptions): BrainHost {
   return new SupervisedBrain(options)
-}
-
-/** One run of the brain's process. */
-interface Launch {
-  /** Its number among all launches: later ones make its claims void. */
-  readonly epoch: number
-  readonly child: ShellChild
-  readonly ports: LaunchPorts
-  readonly watchdog: StartupWatchdog
-  readonly startedAt: string
-  /** On the monotonic clock, as is the next one. */
-  readonly forkedAt: number
-  bootstrappedAt?: number
 }
 
 class SupervisedBrain implements BrainHost {
@@ -217,47 +203,15 @@ class SupervisedBrain implements BrainHost {
     }
   }
 
-  /** The brain gets its ports, and with them its way to the data, only when the owner has noted whose child it is. */
   async #bootstrap(launch: Launch): Promise<void> {
-    const { beforeBootstrap, bootstrapSignal, logger } = this.#options
-    const { child, watchdog, ports } = launch
-    if (beforeBootstrap) {
-      // A child without an id has failed to start and is about to say so.
-      if (child.pid === undefined) return
-      watchdog.setBusy(true)
-      try {
-        await beforeBootstrap(child.pid)
-      } catch {
-        if (!bootstrapSignal.aborted) logger.error('Brain owner descriptor publication failed')
-        child.kill()
-        return
-      }
-      if (launch !== this.#current || this.#stopped || this.#replacing || bootstrapSignal.aborted) return
-      watchdog.setBusy(false)
-      watchdog.progress('owner_bootstrap')
-    }
-    launch.bootstrappedAt = performance.now()
-    child.post(this.#bootstrapMessage(), ports.forBrain)
+    const { bootstrapSignal } = this.#options
+    const isWanted = (): boolean =>
+      launch === this.#current && !this.#stopped && !this.#replacing && !bootstrapSignal.aborted
+    if (!await bootstrapBrain(launch, this.#options, this.#terminalPath, isWanted)) return
     await this.#terminalPath.refresh((path) => {
-      if (launch === this.#current) child.post({ type: 'terminal_path', path })
+      // By then it may be another brain that was given the folders of before.
+      if (this.#current?.bootstrappedAt !== undefined) this.#current.child.post({ type: 'terminal_path', path })
     })
-  }
-
-  #bootstrapMessage(): BrainBootstrap {
-    const { dataDir, dataDirDisplayPath, resourcesDir, version, dev } = this.#options
-    const { folders: terminalPath } = this.#terminalPath
-    const { platform } = process
-    if (platform !== 'darwin' && platform !== 'win32' && platform !== 'linux') throw new Error('unsupported_platform')
-    return {
-      dataDir,
-      ...(dataDirDisplayPath && { dataDirDisplayPath }),
-      resourcesDir,
-      version,
-      platform,
-      dev,
-      independent: true,
-      ...(terminalPath.length > 0 && { terminalPath: [...terminalPath] }),
-    }
   }
 
   #receive(launch: Launch, message: unknown): void {
@@ -305,12 +259,12 @@ class SupervisedBrain implements BrainHost {
     this.#navigation = undefined
   }
 
-  #failed({ child }: Launch): void {
-    const { logger } = this.#options
-    if (this.#current?.child !== child) return
-    logger.error('brain fatal process error')
+  #failed(launch: Launch): void {
+    if (launch !== this.#current) return
+    this.#endUse()
+    this.#options.logger.error('brain fatal process error')
     this.#setState('failed')
-    child.kill()
+    launch.child.kill()
   }
 
   #exited(launch: Launch, code: number): void {
