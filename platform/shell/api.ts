@@ -179,6 +179,7 @@ export interface ShellChild {
   /** After the last message. A failed spawn gives an error and then an exit. */
   readonly onExit: Event<number>
   post(message: unknown, ports?: readonly ShellPort[]): void
+  /** Ends it at once, whatever it does. */
   kill(): boolean
 }
 

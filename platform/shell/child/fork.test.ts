@@ -49,6 +49,22 @@ test('a child gets its ports in order, talks bytes and closes both ways, and its
   expect(seen.slice(-3)).toEqual([20_000_000, 'last words', 3])
 })
 
+test('a child leaves signals to its parent, who can always end it', async () => {
+  const child = forkChild({ entry, env: {}, name: 'Echo' })
+  const channels = Array.from({ length: 5 }, createChannel)
+  const closed = nextMessage(child.onMessage)
+  child.post('bootstrap', channels.map(([, far]) => far))
+  channels[2]?.[0].close()
+  await closed
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.kill(child.pid!, signal)
+  const environment = nextMessage(child.onMessage)
+  child.post('environment')
+  expect(await environment).toEqual({})
+  const exit = nextMessage(child.onExit)
+  child.kill()
+  await exit
+})
+
 test('a child ends when its parent is killed', async () => {
   const parent = spawn(process.execPath, [join(import.meta.dirname, 'fixtures', 'parent.ts')], { stdio: ['ignore', 'pipe', 'inherit'] })
   const [line] = (await once(parent.stdout, 'data')) as [Buffer]

@@ -39,6 +39,6 @@ export function forkChild(options: ForkOptions): ShellChild {
     onError: failed.event,
     onExit: exited.event,
     post: (message: unknown, ports?: readonly ShellPort[]) => wire.post(message, ports),
-    kill: () => child.kill(),
+    kill: () => child.kill('SIGKILL'),
   }
 }

@@ -20,6 +20,8 @@ export function openParentPort(): ParentPort | undefined {
   })
   // A child must not outlive its parent, whose successor would wait for it.
   process.once('disconnect', () => process.exit(1))
+  // A terminal or a logout tells all processes to end. The parent hears it too, and stops its child in order.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {})
   const listen = (): void => {
     process.on('message', (message) => {
       const own = wire.receive(message as WireMessage)
