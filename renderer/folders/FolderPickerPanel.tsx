@@ -132,7 +132,7 @@ function RecentFolders({ model, act }: PanelProps) {
             <button
               type="button"
               title={path}
-              aria-label={t('folders.useRecent', { name })}
+              aria-label={[t('folders.useRecent', { name }), path].filter(Boolean).join(' ')}
               disabled={locked}
               className={styles['entry']}
               onClick={() => act(() => model.setPrimary(id))}

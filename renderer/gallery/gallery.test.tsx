@@ -44,6 +44,10 @@ test.for(
       { name: 'Pickers', opener: 'Start Choose a date and time' },
       { name: 'Pickers', opener: 'Diagnostics' },
       { name: 'Dialogs', opener: 'New to-do' },
+      { name: 'Folders', opener: 'Folders: Website and 3 more' },
+      { name: 'AppPanels', opener: 'about' },
+      { name: 'AppPanels', opener: 'feedback' },
+      { name: 'AppPanels', opener: 'updates' },
     ].map((look) => ({ ...look, theme })),
   ),
 )('what "$opener" opens can be used by everybody, $theme', async ({ name, opener, theme }) => {

@@ -9,6 +9,7 @@ export const section = {
   'appMenu.searchDependencies': ['搜索组件', 'Search components'],
   'appMenu.dependenciesUnavailable': ['这个版本没有附带组件列表。', 'This version came without its list of components.'],
 
+  'appMenu.feedback': ['反馈问题', 'Feedback'],
   'appMenu.problem': ['遇到了什么问题？', 'What went wrong?'],
   'appMenu.problemHint': ['你做了什么，期望看到什么，实际发生了什么', 'What you did, what you expected, and what happened instead'],
   'appMenu.feedbackTitle': ['标题', 'Title'],

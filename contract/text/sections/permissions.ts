@@ -3,7 +3,7 @@ import type { Section } from '../section.ts'
 export const section = {
   'panel.overridden': ['单独设置', 'Own setting'],
   'panel.restore': ['恢复默认', 'Use default'],
-  'panel.restoreNamed': ['“{name}”恢复默认', 'Use the default for {name}'],
+  'panel.restoreNamed': ['“{name}”恢复默认', 'Use default for {name}'],
 
   'permissions.networkOn': ['命令可以访问网络。', 'Commands can use the network.'],
   'permissions.networkOff': ['命令不能访问网络。', 'Commands can’t use the network.'],
