@@ -7,7 +7,6 @@ import { packageScript, root, run } from './run.ts'
 const checks = {
   lint: () => run(process.execPath, [packageScript('oxlint', 'bin', 'oxlint'), '--type-aware', '.']),
   typecheck: async () => {
-    generate()
     const tsc = packageScript('typescript', 'bin', 'tsc')
     await Promise.all(['.', 'renderer', 'bridges'].map((folder) => run(process.execPath, [tsc, '-p', `${root}/${folder}`])))
   },
@@ -22,6 +21,8 @@ const names = Object.keys(checks) as (keyof typeof checks)[]
 const chosen = names.filter((name) => process.argv.includes(name))
 const testArguments = process.argv.slice(2).filter((argument) => !names.some((name) => name === argument))
 
+// The linter reads types too, so the generated ones come before everything.
+generate()
 try {
   for (const name of chosen.length > 0 ? chosen : names) await checks[name]()
 } catch (error) {
