@@ -13,7 +13,7 @@ export async function retireBrain(child: ShellChild, logger: Logger): Promise<vo
     logger.warn('brain graceful stop timeout, forcing exit')
     timer = setTimeout(() => reject(new Error('Brain exit unconfirmed')), KILL_MS)
     try {
-      killForGood(child)
+      child.kill()
     } catch {
       logger.warn('brain force stop unavailable')
     }
@@ -29,9 +29,4 @@ export async function retireBrain(child: ShellChild, logger: Logger): Promise<vo
     clearTimeout(timer)
     unsubscribe()
   }
-}
-
-function killForGood(child: ShellChild): void {
-  if (child.pid === undefined) child.kill()
-  else process.kill(child.pid, 'SIGKILL')
 }
