@@ -4,6 +4,8 @@ import { maxStepRows, workThrough } from '../base/boundedStep.ts'
 /** A smaller import leaves the index entry by entry; for a larger one the index is emptied and filled again. */
 const MIN_BULK_CLEANUP_MESSAGES = 512
 
+const groupLength = 4_000
+
 /** What a clear step deletes, the first that still finds something. Rows up to 10 hold what the index keeps of itself. */
 const clearStatements = [
   'DELETE FROM chat_search_fts_data WHERE id IN (SELECT id FROM chat_search_fts_data WHERE id > 10 ORDER BY id LIMIT 64)',
@@ -157,8 +159,8 @@ export class ChatSearchIndex {
   }
 
   #replay({ after, through }: Rebuild): void {
-    const documents = this.#database.all<{ id: number; missing: number }>(
-      `SELECT document.id, body <> '' AND NOT EXISTS (SELECT 1 FROM chat_search_fts_docsize WHERE id = document.id)
+    const documents = this.#database.all<ReplayedDocument>(
+      `SELECT document.id, length(body) AS length, body <> '' AND NOT EXISTS (SELECT 1 FROM chat_search_fts_docsize WHERE id = document.id)
         AND NOT EXISTS (SELECT 1 FROM import_jobs WHERE id = messages.import_id AND cleanup_phase IS NOT NULL) AS missing
       FROM chat_search_documents AS document JOIN messages ON messages.id = message_id
       WHERE document.id > ? AND document.id <= ? ORDER BY document.id LIMIT ?`,
@@ -166,16 +168,41 @@ export class ChatSearchIndex {
       through,
       maxStepRows,
     )
-    const scanned = workThrough(documents, ({ id, missing }) => {
-      if (!missing) return
-      const text = "SELECT id, scope, body || '  ' FROM chat_search_documents WHERE id = ?"
-      this.#database.run(`INSERT INTO chat_search_fts (rowid, scope, body) ${text}`, id)
+    const groups = groupByLength(documents)
+    const handled = workThrough(groups, (group) => {
+      const missing = group.filter((document) => document.missing).map(({ id }) => id)
+      this.#database.run(
+        `INSERT INTO chat_search_fts (rowid, scope, body)
+        SELECT id, scope, body || '  ' FROM chat_search_documents WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+        JSON.stringify(missing),
+      )
     })
-    if (scanned < maxStepRows && scanned === documents.length) this.#database.run('DELETE FROM chat_search_rebuild')
-    else this.#database.run('UPDATE chat_search_rebuild SET after_id = ?', documents[scanned - 1]?.id ?? after)
+    if (handled === groups.length && documents.length < maxStepRows) this.#database.run('DELETE FROM chat_search_rebuild')
+    else this.#database.run('UPDATE chat_search_rebuild SET after_id = ?', groups[handled - 1]?.at(-1)?.id ?? after)
   }
 
   #ids(sql: string, ...range: string[]): string[] {
     return this.#database.all<{ id: string }>(sql, ...range, maxStepRows).map(({ id }) => id)
   }
+}
+
+interface ReplayedDocument {
+  id: number
+  length: number | null
+  missing: number
+}
+
+/** The index takes several texts in one statement far sooner than one by one; a group is the work of about a millisecond. */
+function groupByLength(documents: readonly ReplayedDocument[]): ReplayedDocument[][] {
+  const groups: ReplayedDocument[][] = []
+  let room = 0
+  for (const document of documents) {
+    if (room <= 0) {
+      groups.push([])
+      room = groupLength
+    }
+    groups.at(-1)?.push(document)
+    room -= document.length ?? 0
+  }
+  return groups
 }

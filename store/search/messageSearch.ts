@@ -1,12 +1,12 @@
-import type { Database, SqlValue } from '../base/database.ts'
+import type { Database } from '../base/database.ts'
 import { visibleImportedRows } from '../base/importVisibility.ts'
 import { likePattern } from '../base/likePattern.ts'
 import { ChatSearchIndex } from './chatSearchIndex.ts'
 import type { Cursor } from './cursor.ts'
 import { visibleTopic } from './visibleTopic.ts'
 
-/** What the index finds for a short query up to this number is sorted; more is found sooner among the newest messages. */
-const maxShortMatches = 10_000
+/** With more matches than these, a short query finds a page sooner among the newest messages than in the index. */
+const maxShortMatches = 5_000
 const SCAN_CHUNK = 400
 const PAGE_BUDGET_MS = 120
 
@@ -30,8 +30,9 @@ interface Chunk {
 /** The next messages that hold a text, from the index as far as it can answer. */
 export function findMessages(database: Database, query: string, limit: number, after: Cursor | undefined): MessagePage {
   return database.readTransaction(() => {
-    const indexed = new ChatSearchIndex(database).pending() ? undefined : indexedMessages(database, query, limit + 1, after)
-    return takePage(indexed ?? walkedMessages(database, query, after), limit, after)
+    const lookup = new ChatSearchIndex(database).pending() ? undefined : chooseLookup(database, query)
+    const chunks = lookup ? lookUp(database, lookup, limit + 1, after) : walk(database, query, after)
+    return takePage(chunks, limit, after)
   })
 }
 
@@ -55,7 +56,8 @@ function takePage(chunks: Iterable<Chunk>, limit: number, after: Cursor | undefi
 const candidateColumns = 'messages.id, messages.created_at AS at, messages.rowid AS row'
 const visibleMessage = `${visibleTopic} AND ${visibleImportedRows('messages.import_id')}`
 
-function* walkedMessages(database: Database, query: string, after: Cursor | undefined): Generator<Chunk> {
+/** Looks at one message after the other. */
+function* walk(database: Database, query: string, after: Cursor | undefined): Generator<Chunk> {
   for (let position = after, isLast = false; !isLast; ) {
     const candidates = database.all<Candidate>(
       String.raw`SELECT ${candidateColumns}, content LIKE ?1 ESCAPE '\' AS matches
@@ -72,49 +74,46 @@ function* walkedMessages(database: Database, query: string, after: Cursor | unde
   }
 }
 
-/** Nothing when the query is one that the index can't answer well. */
-function indexedMessages(database: Database, query: string, size: number, after: Cursor | undefined): Iterable<Chunk> | undefined {
-  const before = after ? documentId(after) : Number.MAX_SAFE_INTEGER
-  if (/^.{3}/su.test(query)) {
-    const phrase = `body:"${query.replaceAll('"', '""')}"`
-    const matches = 'SELECT rowid AS id FROM chat_search_fts WHERE chat_search_fts MATCH ? AND rowid < ? ORDER BY rowid DESC LIMIT ?'
-    return documentChunks(database, before, (last) => ids(database, matches, phrase, last, size), size)
-  }
-  const matches = shortMatches(database, query)
-  if (!matches) return undefined
-  const sorted = [...new Set(matches)].filter((id) => id < before).sort((a, b) => b - a)
-  return documentChunks(database, before, () => sorted.splice(0, size), size)
+/** Selects the documents that hold ?1 and lie before ?2, newest first. */
+interface Lookup {
+  sql: string
+  text: string
 }
 
-function* documentChunks(database: Database, before: number, next: (before: number) => number[], size: number): Generator<Chunk> {
-  for (let last = before, isLast = false; !isLast; ) {
-    const documents = next(last)
+const phraseSql = 'SELECT rowid AS id FROM chat_search_fts WHERE chat_search_fts MATCH ?1 AND rowid < ?2 ORDER BY rowid DESC LIMIT ?3'
+const startsWithText = 'FROM chat_search_trigrams WHERE term >= ?1 AND term < ?1 || char(0x10FFFF)'
+const startSql = `SELECT DISTINCT doc AS id ${startsWithText} AND doc < ?2 ORDER BY doc DESC LIMIT ?3`
+
+/** A text of one or two characters is the beginning of trigrams, which have to be sorted. */
+function chooseLookup(database: Database, query: string): Lookup | undefined {
+  if (/^.{3}/su.test(query)) return { sql: phraseSql, text: `body:"${query.replaceAll('"', '""')}"` }
+  const unusual = query.replaceAll(/[a-z]/gi, '')
+  // The index ignores the case of all letters, while LIKE, which answers otherwise, does so only from A to Z.
+  if (unusual.toLowerCase() !== unusual.toUpperCase()) return undefined
+  const text = query.toLowerCase()
+  const isFrequent = database.get(`SELECT 1 ${startsWithText} LIMIT 1 OFFSET ?2`, text, maxShortMatches)
+  return isFrequent ? undefined : { sql: startSql, text }
+}
+
+function* lookUp(database: Database, { sql, text }: Lookup, size: number, after: Cursor | undefined): Generator<Chunk> {
+  for (let before = after ? documentId(after) : Number.MAX_SAFE_INTEGER, isLast = false; !isLast; ) {
     const candidates = database.all<Candidate>(
       `SELECT ${candidateColumns}, ${visibleMessage} AS matches
-      FROM chat_search_documents AS document
-      JOIN messages ON messages.id = document.message_id
-      JOIN conversations AS topic ON topic.id = messages.conversation_id
-      WHERE document.id IN (SELECT value FROM json_each(?)) ORDER BY document.id DESC`,
-      JSON.stringify(documents),
+      FROM (${sql}) AS found
+      CROSS JOIN chat_search_documents AS document ON document.id = found.id
+      CROSS JOIN messages ON messages.id = document.message_id
+      CROSS JOIN conversations AS topic ON topic.id = messages.conversation_id
+      ORDER BY found.id DESC`,
+      text,
+      before,
+      size,
     )
-    last = documents.at(-1) ?? last
-    isLast = documents.length < size
+    const last = candidates.at(-1)
+    if (last) before = documentId(last)
+    isLast = candidates.length < size
     yield { candidates, isLast }
   }
 }
-
-/** A text of one or two characters is the beginning of trigrams. Nothing when there are too many, or other cases to match. */
-function shortMatches(database: Database, query: string): number[] | undefined {
-  const unusual = query.replaceAll(/[a-z]/gi, '')
-  if (unusual.toLowerCase() !== unusual.toUpperCase()) return undefined
-  const start = query.toLowerCase()
-  const sql = 'SELECT doc AS id FROM chat_search_trigrams WHERE term >= ? AND term < ? LIMIT ?'
-  const matches = ids(database, sql, start, `${start}\u{10FFFF}`, maxShortMatches + 1)
-  return matches.length > maxShortMatches ? undefined : matches
-}
-
-const ids = (database: Database, sql: string, ...values: SqlValue[]): number[] =>
-  database.all<{ id: number }>(sql, ...values).map(({ id }) => id)
 
 /** The number that the view "chat_search_source" gives to the document of this message. */
 function documentId({ at, row }: Cursor): number {

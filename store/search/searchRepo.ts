@@ -1,10 +1,16 @@
 import type * as z from 'zod'
 
-import { type SearchConversation, type SearchMessage, SearchMessageSchema, SearchMethods } from '#contract/search/methods.ts'
-import type { Conversation } from '#contract/topics/conversation.ts'
+import {
+  type SearchConversation,
+  SearchConversationSchema,
+  type SearchMessage,
+  SearchMessageSchema,
+  SearchMethods,
+} from '#contract/search/methods.ts'
 
+import { visibleImport } from '../base/importVisibility.ts'
 import { likePattern } from '../base/likePattern.ts'
-import { columnsOf, type Row } from '../base/rows.ts'
+import { columnsOf, defined, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { decodeCursor, encodeCursor } from './cursor.ts'
 import { findMessages } from './messageSearch.ts'
@@ -30,6 +36,7 @@ const hitColumns = `${columnsOf(
   'createdAt',
   'updatedAt',
 )}, import_id IS NOT NULL AS imported`
+const topicColumns = columnsOf('conversations', 'id', 'kind', 'botId', 'groupId', 'title', 'importSource')
 
 /** Finds Bots, groups and topics by name and messages by content, the newest first. */
 export class SearchRepo {
@@ -70,23 +77,23 @@ export class SearchRepo {
   }
 
   #messages(ids: readonly string[], query: string): SearchMessage[] {
-    const rows = this.#database.all<Row>(
-      `SELECT ${hitColumns} FROM json_each(?) AS hit CROSS JOIN messages ON messages.id = hit.value ORDER BY hit.key`,
-      JSON.stringify(ids),
-    )
-    return rows.map(({ imported, content, ...row }) => {
+    return this.#inOrder('messages', hitColumns, ids).map(({ imported, content, ...row }) => {
       const snippet = buildSnippet(String(content), query)
       return SearchMessageSchema.parse({ ...row, content: snippet, snippet, usage: null, ...(imported === 1 && { imported: true }) })
     })
   }
 
   #conversations(ids: readonly string[]): SearchConversation[] {
-    return ids.flatMap((id) => {
-      const topic = this.#store.topics.get(id)
-      return topic ? [reduce(topic)] : []
-    })
+    return this.#inOrder('conversations', topicColumns, ids).map(({ importSource, ...row }) =>
+      SearchConversationSchema.parse(defined({ ...row, importSource: importSource ?? undefined })),
+    )
+  }
+
+  #inOrder(table: 'messages' | 'conversations', columns: string, ids: readonly string[]): Row[] {
+    return this.#database.all<Row>(
+      `SELECT ${columns} FROM json_each(?) AS wanted CROSS JOIN ${table} ON ${table}.id = wanted.value
+      WHERE ${visibleImport} ORDER BY wanted.key`,
+      JSON.stringify(ids),
+    )
   }
 }
-
-const reduce = ({ id, kind, botId, groupId, title, importSource }: Conversation): SearchConversation =>
-  ({ id, kind, botId, groupId, title, ...(importSource && { importSource }) })

@@ -43,6 +43,7 @@ export const topics: Migration = {
     CREATE INDEX conversations_bot ON conversations (bot_id) WHERE bot_id IS NOT NULL;
     CREATE INDEX conversations_listed ON conversations (bot_id, updated_at, id)
       WHERE archived_at IS NULL AND internal_task_id IS NULL AND import_id IS NULL;
+    CREATE INDEX conversations_titles ON conversations (updated_at, id, title) WHERE archived_at IS NULL AND internal_task_id IS NULL;
     CREATE INDEX conversations_bot_activity ON conversations (bot_id, last_message_at) WHERE internal_task_id IS NULL;
     CREATE INDEX conversations_group_activity ON conversations (group_id, last_message_at) WHERE internal_task_id IS NULL;
     CREATE INDEX conversations_group_updated ON conversations (group_id, kind, updated_at, id) WHERE group_id IS NOT NULL;
