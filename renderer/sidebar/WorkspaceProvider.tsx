@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
 
 import { type BrainPeer, useRpc } from '../shell/rpc.ts'
@@ -22,11 +23,13 @@ function followWorkspace(peer: BrainPeer, publish: (change: Partial<Workspace>) 
   let changed = new Set<string>()
   let timer: number | undefined
   let reading = Promise.resolve()
+  let readAt = 0
   let over = false
 
   async function read(): Promise<void> {
     const again = changed
     changed = new Set()
+    readAt = performance.now()
     try {
       const [bots, { entries, groups: sections }] = await Promise.all([
         peer.call('bots.list', { limit: 200 }),
@@ -36,19 +39,21 @@ function followWorkspace(peer: BrainPeer, publish: (change: Partial<Workspace>) 
       const news = await readSummaries(peer, keys.filter((key) => again.has(key) || !summaries.has(key)))
       summaries = new Map([...summaries, ...news])
       if (!over) publish({ bots, entries, sections, summaries, loading: false, error: false })
-    } catch {
+    } catch (error) {
       for (const key of again) changed.add(key)
-      if (!over) publish({ loading: false, error: true })
+      // A brain that went away is no failure: the next one is asked anew.
+      const closed = error instanceof RpcError && error.code === RpcErrorCodes.closed
+      if (!over && !closed) publish({ loading: false, error: true })
     }
   }
 
-  /** Events come in bursts, and one reading serves a whole burst. */
+  /** Events come in bursts: the first is followed at once, and one more reading serves all others. */
   function change(key?: string): void {
     if (key !== undefined) changed.add(key)
     timer ??= window.setTimeout(() => {
       timer = undefined
       reading = reading.then(read)
-    }, QUIET_MS)
+    }, readAt + QUIET_MS - performance.now())
   }
 
   const subscriptions = [
