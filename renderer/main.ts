@@ -12,6 +12,7 @@ const PAINT_MS = 200
 
 const { language, theme } = readAppearance()
 document.documentElement.dataset['theme'] = resolveTheme(theme, readSystemDark())
+if (window.veskbotStartup?.titleOverlay) document.documentElement.dataset['titleStrip'] = ''
 
 void start()
 

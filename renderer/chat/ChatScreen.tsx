@@ -1,40 +1,25 @@
-import { useState } from 'react'
-
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { BotAvatar } from '../kit/Avatar.tsx'
-import { useRpc } from '../shell/rpc.ts'
+import { useNavigation } from '../shell/navigation.ts'
 import { useT } from '../shell/settings.ts'
-import { Sidebar } from '../sidebar/Sidebar.tsx'
 import { useReadWhileShown } from '../sidebar/useReadWhileShown.ts'
 import { useWorkspace } from '../sidebar/workspace.ts'
-import { useStartupDisplay } from '../startup/display.ts'
 import { useDisplayConversation } from '../startup/useDisplayConversation.ts'
 import styles from './ChatScreen.module.css'
 import { Composer } from './Composer.tsx'
 import { MessageList } from './MessageList.tsx'
 import { useConversation } from './useConversation.ts'
+import { useShownBot } from './useShownBot.ts'
 
-/** The conversations, and the one that is open. */
+/** The conversation that is open. */
 export function ChatScreen() {
-  const { peer } = useRpc()
-  const { bots, entries } = useWorkspace()
-  const last = useStartupDisplay()?.snapshot?.conversation
-  const [botId, setBotId] = useState(last?.botId)
-  const bot = bots.find(({ id }) => id === botId) ?? bots.find(({ isMain }) => isMain)
-  const key = bot && `dm:${bot.id}`
-  useReadWhileShown(entries.find(({ conversationKey }) => conversationKey === key))
-
-  const open = (conversationKey: string): void => {
-    setBotId(conversationKey.slice('dm:'.length))
-    peer?.call('sidebar.open', { conversationKey }).catch(() => {})
-  }
-  return (
-    <div className={styles['columns']}>
-      <Sidebar current={key} onOpen={open} />
-      {bot && <BotChat key={bot.id} bot={bot} />}
-    </div>
-  )
+  const { view } = useNavigation()
+  const { entries } = useWorkspace()
+  const bot = useShownBot()
+  useReadWhileShown(entries.find(({ conversationKey }) => conversationKey === `dm:${bot?.id}`))
+  // Another topic is another conversation, also with the same Bot.
+  return bot && <BotChat key={`${bot.id} ${view.name === 'chat' ? view.topicId : ''}`} bot={bot} />
 }
 
 function BotChat({ bot }: { bot: Bot }) {

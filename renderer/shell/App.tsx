@@ -1,13 +1,13 @@
 import { ThemeProvider } from '../kit/ThemeProvider.tsx'
+import { UpdatesProvider } from '../panels/UpdatesProvider.tsx'
 import { WorkspaceProvider } from '../sidebar/WorkspaceProvider.tsx'
-import { useStartupDisplay } from '../startup/display.ts'
+import { NavigationProvider } from './NavigationProvider.tsx'
 import { Routes } from './Routes.tsx'
 import { RpcProvider } from './RpcProvider.tsx'
 import { useSettings } from './settings.ts'
 import { SettingsProvider } from './SettingsProvider.tsx'
 
-export function App() {
-  const { systemLocale = navigator.language } = useStartupDisplay() ?? {}
+export function App({ systemLocale }: { systemLocale: string }) {
   return (
     <RpcProvider>
       <SettingsProvider systemLocale={systemLocale}>
@@ -17,13 +17,18 @@ export function App() {
   )
 }
 
+/** Each provider may use those around it, never those inside. */
 function Themed() {
   const { theme } = useSettings()
   return (
     <ThemeProvider theme={theme}>
-      <WorkspaceProvider>
-        <Routes />
-      </WorkspaceProvider>
+      <NavigationProvider>
+        <WorkspaceProvider>
+          <UpdatesProvider>
+            <Routes />
+          </UpdatesProvider>
+        </WorkspaceProvider>
+      </NavigationProvider>
     </ThemeProvider>
   )
 }

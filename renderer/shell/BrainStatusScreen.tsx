@@ -10,7 +10,7 @@ export function BrainStatusScreen() {
     <main className="startup">
       <Logo size={72} />
       <h1>{t('app.name')}</h1>
-      <p role="status">{t(`brain.${state}`)}</p>
+      <p role="status">{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
     </main>
   )
 }

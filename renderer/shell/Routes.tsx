@@ -2,31 +2,38 @@ import { useEffect, useRef } from 'react'
 
 import { FIRST_SCREEN_CHANNEL } from '#contract/desktop/channels.ts'
 
-import { ChatScreen } from '../chat/ChatScreen.tsx'
 import { SetupFlow } from '../setup/SetupFlow.tsx'
 import { useWorkspace } from '../sidebar/workspace.ts'
 import { useStartupDisplay } from '../startup/display.ts'
 import { StartupCapture } from '../startup/StartupCapture.tsx'
 import { useStartupCover } from '../startup/useStartupCover.ts'
 import { BrainStatusScreen } from './BrainStatusScreen.tsx'
+import { MainScreen } from './MainScreen.tsx'
+import { useNavigation } from './navigation.ts'
 import styles from './Routes.module.css'
 import { useRpc } from './rpc.ts'
 import { useSettings } from './settings.ts'
+import { useNavigationRequests } from './useNavigationRequests.ts'
 
 /** Decides what the window shows. */
 export function Routes() {
   const { peer, state, navigation } = useRpc()
   const { settings, update, t } = useSettings()
+  const { view, settingsOverlay, dialog } = useNavigation()
   const { loading, error } = useWorkspace()
   const historySettled = useStartupDisplay()?.historySettled ?? false
+  const onboarded = settings?.onboardingCompleted ?? false
+  const lost = useNavigationRequests(onboarded)
+
   const connected = state === 'ready' && peer !== undefined
+  const inChat = view.name === 'chat'
   /** Nothing of the first screen is still to come. */
-  const settled = connected && settings !== undefined && (!settings.onboardingCompleted || (!loading && historySettled))
+  const settled = connected && settings !== undefined && !error && (!onboarded || (!loading && (historySettled || !inChat)))
   const covered = useStartupCover({
     connected,
     settled,
     failed: error || state === 'failed',
-    leftChat: navigation !== undefined,
+    leftChat: !inChat || [settingsOverlay, dialog, navigation].some(Boolean),
   })
   const usable = connected && !covered
 
@@ -44,21 +51,18 @@ export function Routes() {
     return () => clearTimeout(timer)
   }, [settled])
 
-  const isLive = settings !== undefined && (state === 'ready' || settings.onboardingCompleted)
+  const isLive = settings !== undefined && (state === 'ready' || onboarded)
+  if (!isLive) return covered ? null : <BrainStatusScreen />
   return (
     <>
-      {!isLive && !covered && <BrainStatusScreen />}
-      {isLive && (
-        <>
-          <StartupCapture />
-          {/* While the brain is away the screen stays to be read, and takes no input that would be lost. */}
-          <div ref={layer} className={styles['live']} inert={!usable} onFocus={({ target }) => void (focused.current = target)}>
-            {settings.onboardingCompleted ? <ChatScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
-          </div>
-          {!connected && !covered && (
-            <p role="status" className={styles['away']}>{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
-          )}
-        </>
+      <StartupCapture />
+      {/* While the brain is away the screen stays to be read, and takes no input that would be lost. */}
+      <div ref={layer} className={styles['live']} inert={!usable} onFocus={({ target }) => void (focused.current = target)}>
+        {onboarded ? <MainScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
+      </div>
+      {lost && <p role="alert" className={styles['notice']}>{t('routines.navigationFailed')}</p>}
+      {!connected && !covered && (
+        <p role="status" className={styles['away']}>{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
       )}
     </>
   )

@@ -50,7 +50,7 @@ export function RpcProvider({ children }: { children: ReactNode }) {
     setNavigation((current) => (current === consumed ? undefined : current))
   }, [])
   const value = useMemo(
-    () => ({ state, consumeNavigation, ...(peer && { peer }), ...(navigation && { navigation }) }),
+    () => ({ peer, state, navigation, consumeNavigation, registerSkillDrop: window.veskbotSkillDrop }),
     [peer, state, navigation, consumeNavigation],
   )
   return <RpcContext value={value}>{children}</RpcContext>

@@ -2,16 +2,22 @@ import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } fro
 
 import type { Settings, SettingsPatch } from '#contract/settings/settings.ts'
 import { resolveLanguage } from '#contract/text/language.ts'
-import { createTranslator } from '#contract/text/translator.ts'
 
+import { useStartupDisplay } from '../startup/display.ts'
 import { readAppearance, writeAppearance } from './appearance.ts'
+import { createProxyTranslator } from './proxyTranslator.ts'
 import { useRpc, useRpcEvent } from './rpc.ts'
 import { SettingsContext } from './settings.ts'
+import { useNetworkConfig } from './useNetworkConfig.ts'
+
+const RETRY_MS = 5_000
 
 export function SettingsProvider({ systemLocale, children }: { systemLocale: string; children: ReactNode }) {
   const { peer } = useRpc()
+  const shown = useStartupDisplay()?.snapshot?.language
+  const network = useNetworkConfig()
   const [settings, setSettings] = useState<Settings>()
-  const [appearance, setAppearance] = useState(readAppearance)
+  const [appearance, setAppearance] = useState(() => ({ ...readAppearance(), ...(shown && { language: shown }) }))
   /** Counts writes: a read that began before the latest one would bring back old values. */
   const writes = useRef(0)
 
@@ -33,12 +39,20 @@ export function SettingsProvider({ systemLocale, children }: { systemLocale: str
 
   useEffect(() => {
     let current = true
-    read(() => current).catch(() => {
-      // eslint-disable-next-line no-console
-      if (current) console.warn('{"module":"startup","event":"settings_unavailable"}')
-    })
+    let timer: number | undefined
+    const begin = (): void => {
+      read(() => current).catch(() => {
+        if (!current) return
+        // eslint-disable-next-line no-console
+        console.warn('{"module":"startup","event":"settings_unavailable"}')
+        // Without settings there is no screen to show, and nobody who could ask again.
+        timer = window.setTimeout(begin, RETRY_MS)
+      })
+    }
+    begin()
     return () => {
       current = false
+      clearTimeout(timer)
     }
   }, [read])
   useRpcEvent('settings.changed', apply)
@@ -60,14 +74,15 @@ export function SettingsProvider({ systemLocale, children }: { systemLocale: str
   )
 
   const language = resolveLanguage(appearance.language, systemLocale)
-  const t = useMemo(() => createTranslator(language), [language])
+  const address = network?.address
+  const t = useMemo(() => createProxyTranslator(language, address), [language, address])
   useEffect(() => {
     document.documentElement.lang = language === 'zh' ? 'zh-CN' : 'en'
   }, [language])
 
   const value = useMemo(
-    () => ({ update, language, theme: appearance.theme, t, ...(settings && { settings }) }),
-    [settings, update, language, appearance.theme, t],
+    () => ({ settings, network, update, language, theme: appearance.theme, t }),
+    [settings, network, update, language, appearance.theme, t],
   )
   return <SettingsContext value={value}>{children}</SettingsContext>
 }

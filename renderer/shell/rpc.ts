@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useRef } from 'react'
 
 import type { UiNavigation } from '#contract/app/navigation.ts'
+import type { SkillDropBridge } from '#contract/desktop/bridge.ts'
 import type { Events } from '#contract/events.ts'
 import type { Methods } from '#contract/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
@@ -17,6 +18,8 @@ export interface RpcContextValue {
   /** The latest place that something outside the page asked for, until it is consumed. */
   navigation?: UiNavigation
   consumeNavigation: (navigation: UiNavigation) => void
+  /** Makes dropped files readable for the brain, where the window can. */
+  registerSkillDrop?: SkillDropBridge
 }
 
 export const RpcContext = createContext<RpcContextValue>({ state: 'starting', consumeNavigation: () => {} })

@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react'
 
+import type { NetworkProxyConfig } from '#contract/app/network.ts'
 import type { Settings, SettingsPatch } from '#contract/settings/settings.ts'
 import type { Language } from '#contract/text/language.ts'
 import type { Translator } from '#contract/text/translator.ts'
@@ -9,6 +10,8 @@ import type { ThemeSetting } from '../kit/theme.ts'
 export interface SettingsContextValue {
   /** Missing until the brain has told them once. */
   settings?: Settings
+  /** Missing until the brain of this moment has told it. */
+  network?: NetworkProxyConfig
   /** Resolves when the brain has saved the change; without a brain nothing happens. */
   update: (patch: SettingsPatch) => Promise<void>
   language: Language

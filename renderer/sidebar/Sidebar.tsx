@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { CachedGroupAvatar } from '../kit/CachedAvatar.tsx'
@@ -12,9 +12,10 @@ export interface SidebarProps {
   /** The key of the conversation on the screen. */
   current?: string | undefined
   onOpen: (key: string) => void
+  foot: ReactNode
 }
 
-export function Sidebar({ current, onOpen }: SidebarProps) {
+export function Sidebar({ current, onOpen, foot }: SidebarProps) {
   const { peer } = useRpc()
   const { language, t } = useSettings()
   const { loading, bots, groups, entries, sections, summaries } = useWorkspace()
@@ -37,6 +38,7 @@ export function Sidebar({ current, onOpen }: SidebarProps) {
       }
       onOpen={onOpen}
       onToggle={({ id, collapsed }) => void peer?.call('sidebar.groups.update', { id, collapsed: !collapsed }).catch(() => {})}
+      foot={foot}
     />
   )
 }

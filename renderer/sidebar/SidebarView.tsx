@@ -22,10 +22,12 @@ export interface SidebarViewProps {
   avatar: (entry: Entry) => ReactNode
   onOpen?: (key: string) => void
   onToggle?: (section: Section) => void
+  /** Stays below the list. */
+  foot: ReactNode
 }
 
 /** The sidebar as the person sees it: the live one and the picture that stands in for it at the start are both this. */
-export function SidebarView({ entries, sections, current, language, t, avatar, onOpen, onToggle }: SidebarViewProps) {
+export function SidebarView({ entries, sections, current, language, t, avatar, onOpen, onToggle, foot }: SidebarViewProps) {
   const sectionIds = new Set(sections.map(({ id }) => id))
   const unpinned = entries.filter(({ pinned }) => !pinned)
   const rows = (shown: readonly Entry[]): ReactNode =>
@@ -55,6 +57,7 @@ export function SidebarView({ entries, sections, current, language, t, avatar, o
           </section>
         ))}
       </div>
+      <footer className={styles['foot']}>{foot}</footer>
     </nav>
   )
 }

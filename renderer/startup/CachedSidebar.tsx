@@ -2,6 +2,7 @@ import type { StartupSnapshot } from '#contract/desktop/startupSnapshot.ts'
 import type { Language } from '#contract/text/language.ts'
 
 import { CachedAvatar, CachedGroupAvatar } from '../kit/CachedAvatar.tsx'
+import { AppMenuButton } from '../shell/AppMenuButton.tsx'
 import { SidebarView } from '../sidebar/SidebarView.tsx'
 import type { StartupTranslator } from './labels.ts'
 
@@ -24,6 +25,7 @@ export function CachedSidebar({ snapshot, language, t }: CachedSidebarProps) {
       avatar={({ key, avatar, members, memberCount }) =>
         key.startsWith('group:') ? <CachedGroupAvatar members={members} memberCount={memberCount} /> : <CachedAvatar look={avatar} size={44} label="" />
       }
+      foot={<AppMenuButton t={t} />}
     />
   )
 }

@@ -4,8 +4,8 @@ import type { StartupLabels } from '#contract/desktop/startupLabels.ts'
 import type { StartupSnapshot } from '#contract/desktop/startupSnapshot.ts'
 import { resolveLanguage } from '#contract/text/language.ts'
 
-import screen from '../chat/ChatScreen.module.css'
 import { classes } from '../kit/classes.ts'
+import main from '../shell/MainScreen.module.css'
 import { CachedChat } from './CachedChat.tsx'
 import { CachedSidebar } from './CachedSidebar.tsx'
 import styles from './CachedStartupScreen.module.css'
@@ -30,7 +30,7 @@ export function CachedStartupScreen({ snapshot, labels, connected = false, syste
   useEffect(reportOnce, [])
   const waiting = phase === null ? t('startup.connecting') : t('startup.connectingPhase', { step: t(stepKey(phase)) })
   return (
-    <section className={classes(screen['columns'], styles['screen'])} aria-label={t('startup.cached')}>
+    <section className={classes(main['columns'], styles['screen'])} aria-label={t('startup.cached')}>
       <div inert className={styles['picture']}>
         <CachedSidebar snapshot={snapshot} language={language} t={t} />
         <CachedChat conversation={snapshot.conversation} language={language} t={t} />

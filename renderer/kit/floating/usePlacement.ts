@@ -37,7 +37,8 @@ export function usePlacement(
     const { left, top, bottom, width, maxHeight } = place(trigger.getBoundingClientRect(), viewport, size)
     Object.assign(card.style, {
       left: pixels(left),
-      top: pixels(top),
+      // Its own rule holds it at the top of the window.
+      top: bottom === undefined ? pixels(top) : 'auto',
       bottom: pixels(bottom),
       width: pixels(width),
       maxHeight: pixels(maxHeight),

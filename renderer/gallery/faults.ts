@@ -1,0 +1,12 @@
+import axe from 'axe-core'
+
+/** What keeps somebody from using the page as it stands, once it has come to rest. */
+export async function faults(): Promise<string[]> {
+  await Promise.allSettled(
+    document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().iterations !== Infinity).map(({ finished }) => finished),
+  )
+  const { violations } = await axe.run(document.body, { resultTypes: ['violations'], rules: { region: { enabled: false } } })
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target.join(' ')}`))
+}

@@ -1,0 +1,75 @@
+import { useEffect, useState } from 'react'
+
+import type { AppInfo } from '#contract/app/methods.ts'
+
+import { Button } from '../kit/Button.tsx'
+import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
+import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
+import { TaskStatus } from '../shared/TaskStatus.tsx'
+import { SetupError, useTask } from '../shared/useTask.ts'
+import { requirePeer, useRpc } from '../shell/rpc.ts'
+import { useT } from '../shell/settings.ts'
+import { useStartupDisplay } from '../startup/display.ts'
+import styles from './DataSection.module.css'
+
+/** What the program keeps on this computer. */
+export function DataSection() {
+  const t = useT()
+  const { peer } = useRpc()
+  const startupDisplay = useStartupDisplay()
+  const info = useAppInfo()
+  const task = useTask()
+
+  const openFolder = (): Promise<void> =>
+    task.run(() =>
+      requirePeer(peer).call('app.openDataDir').catch(() => {
+        throw new SetupError('settings.openDataDirError')
+      }),
+    )
+  const clearDisplay = (): Promise<void> =>
+    task.run(async () => {
+      try {
+        if (!startupDisplay) throw new Error('startup_cache_unavailable')
+        await startupDisplay.clear()
+      } catch {
+        throw new SetupError('startup.clearFailed')
+      }
+      task.setSuccess(t('startup.cleared'))
+    })
+  return (
+    <>
+      <SettingsSection title={t('settings.data')}>
+        <SettingsRow
+          label={t('settings.dataLocation')}
+          note={
+            <>
+              {t('settings.dataLocationNote')}
+              {info && <code dir="ltr" className={styles['path']}>{info.dataDir}</code>}
+            </>
+          }
+        >
+          <Button variant="secondary" disabled={!peer || task.busy} onClick={() => void openFolder()}>
+            {t(`settings.openDataDir.${info?.platform ?? 'linux'}`)}
+          </Button>
+        </SettingsRow>
+        <SettingsRow label={t('startup.clear')} note={t('startup.clearNote')}>
+          <Button variant="secondary" disabled={task.busy} onClick={() => void clearDisplay()}>{t('startup.clearAction')}</Button>
+        </SettingsRow>
+      </SettingsSection>
+      <TaskStatus task={task} />
+    </>
+  )
+}
+
+function useAppInfo(): AppInfo | undefined {
+  const { peer } = useRpc()
+  const [info, setInfo] = useState<AppInfo>()
+  useEffect(() => {
+    let current = true
+    peer?.call('app.getInfo').then((answer) => current && setInfo(answer), () => {})
+    return () => {
+      current = false
+    }
+  }, [peer])
+  return info
+}
