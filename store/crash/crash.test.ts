@@ -31,6 +31,9 @@ const halves = {
     WHERE run_id IS NOT NULL AND status <> 'streaming' AND NOT ${hasEvent('messages.run_id', 'message.finalized')}`,
   'tool calls that their events tell otherwise': `SELECT tool_calls.id FROM tool_calls JOIN messages ON messages.id = message_id
     WHERE NOT ${hasEvent('messages.run_id', 'tool.called')} OR (tool_calls.status <> 'running') <> ${hasEvent('messages.run_id', 'tool.result')}`,
+  'drafts that their events tell otherwise': `SELECT approval_id FROM send_drafts JOIN approvals ON approvals.id = approval_id
+    WHERE NOT ${hasEvent('approvals.run_id', 'draft.created')} OR dispatch_started <> ${hasEvent('approvals.run_id', 'draft.dispatch_started')}
+      OR (send_drafts.status <> 'pending') <> ${hasEvent('approvals.run_id', 'draft.status')}`,
   'topics with a wrong newest message': `SELECT id FROM conversations
     WHERE last_message_at IS NOT (SELECT max(created_at) FROM messages WHERE conversation_id = conversations.id)`,
   'texts missing in the index': `SELECT document.id FROM chat_search_documents AS document JOIN messages ON messages.id = message_id

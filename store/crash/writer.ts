@@ -10,6 +10,7 @@ import { createRun, insertRow } from '../testStore.ts'
 const store = openStore(process.argv[2] ?? '', (text) => text)
 store.runs.recover()
 store.toolCalls.recover()
+store.drafts.recover()
 const searchIndex = new ChatSearchIndex(store.database)
 const reclamation = new ImportReclamation(store.database)
 const botId = store.bots.ensureMainBot().id
@@ -24,10 +25,27 @@ function answer({ messages, runs, runEvents, toolCalls }: Store): void {
   const call = toolCalls.create({ messageId: reply.id, toolCallId: 'call', tool: 'read', summary: 'tides.txt' })
   messages.update(reply.id, { content: 'The tide' })
   toolCalls.update(call.id, { status: 'done', summary: 'read '.repeat(2_000) })
+  post(store, runId)
   messages.update(reply.id, { content: 'The tide is high. 潮水很高', status: 'done' })
   runs.finish(runId, 'done', 'stop')
   runEvents.sealTerminal(runId)
   writeSync(1, `${runId}\n`)
+}
+
+/** Sends something out in the person's name: asked, agreed to, on its way, sent. */
+function post({ drafts }: Store, runId: string): void {
+  const at = new Date().toISOString()
+  const digest = '0'.repeat(64)
+  const draft = {
+    identity: 'user', target: '#tides', connectorId: botId, tool: 'post', revision: 1, catalogVersion: 0,
+    contentDigest: digest, contentLength: 4, editable: true, canRememberTarget: false,
+  } as const
+  const scope = { bot_id: botId, conversation_id: topicId, run_id: runId }
+  const id = insertRow(store, 'approvals', { ...scope, request: JSON.stringify({ draft }), created_at: at, expires_at: at })
+  drafts.create(id, draft, { args: {}, content: 'high', contentField: null, snapshotDigest: digest, definitionDigest: digest, targetDigest: digest })
+  drafts.claim(id, 'send', 'high', digest, false)
+  drafts.beginDispatch(id)
+  drafts.finish(id, 'sent')
 }
 
 /** Imports a topic, undoes that again, and has the search index built anew on the way. */
