@@ -204,9 +204,8 @@ class SupervisedBrain implements BrainHost {
   }
 
   async #bootstrap(launch: Launch): Promise<void> {
-    const { bootstrapSignal } = this.#options
     const isWanted = (): boolean =>
-      launch === this.#current && !this.#stopped && !this.#replacing && !bootstrapSignal.aborted
+      launch === this.#current && !this.#stopped && !this.#replacing && !this.#options.bootstrapSignal.aborted
     if (!await bootstrapBrain(launch, this.#options, this.#terminalPath, isWanted)) return
     await this.#terminalPath.refresh((path) => {
       // By then it may be another brain that was given the folders of before.
@@ -228,7 +227,9 @@ class SupervisedBrain implements BrainHost {
       case 'background-reply':
         return this.#background.settle(report)
       case 'ready':
-        return this.#becomeReady(launch)
+        // One that is being replaced may not have heard so yet.
+        if (!this.#replacing) this.#becomeReady(launch)
+        return
       case 'settings':
         return this.#options.onSettings?.(report.settings)
     }
