@@ -5,6 +5,7 @@ import type { TileTone } from '../kit/IconTile.tsx'
 import { SegmentedControl } from '../kit/SegmentedControl.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { useT } from '../shell/settings.ts'
+import styles from './PermissionRow.module.css'
 
 export interface PermissionRowProps<Level extends string> {
   /** Names the kind of action, and the choice too. */
@@ -37,8 +38,14 @@ export function PermissionRow<Level extends string>({
       {label}
       {overridden && (
         <>
-          <Chip tone="warn">{t('panel.overridden')}</Chip>
-          <Button variant="ghost" disabled={disabled} aria-label={t('panel.restoreNamed', { name: label })} onClick={restore}>
+          <Chip tone="warn" className={styles['own']}>{t('panel.overridden')}</Chip>
+          <Button
+            variant="ghost"
+            aria-label={t('panel.restoreNamed', { name: label })}
+            disabled={disabled}
+            className={styles['restore']}
+            onClick={restore}
+          >
             {t('panel.restore')}
           </Button>
         </>
