@@ -67,10 +67,14 @@ export class Port implements ShellPort {
     this.#drain()
   }
 
+  get unused(): boolean {
+    return this.#other !== undefined && !this.#started && !this.#closed
+  }
+
   /** Hands this end away, with what waits in it, and gives the end that stays: what `target`'s side posts goes there. */
   transfer(target: PortTarget): Port {
     const other = this.#other
-    if (!other || this.#started || this.#closed) throw new Error('Only the unused end of a channel can be handed away')
+    if (!other || !this.unused) throw new Error('Only the unused end of a channel can be handed away')
     for (const message of this.#waiting) target.post(message)
     if (this.#closedThere) target.close()
     else other.#target = target

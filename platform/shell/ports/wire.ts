@@ -23,13 +23,12 @@ export class PortWire {
   }
 
   post(message: unknown, ports: readonly ShellPort[] = []): void {
-    const numbers = ports.map(() => this.#next++)
-    this.#send({ kind: 'message', message, ports: numbers })
-    for (const [index, port] of ports.entries()) {
-      if (!(port instanceof Port)) throw new TypeError('Only ports of the shell can be handed to another process')
-      const number = numbers[index] ?? 0
-      this.#ports.set(number, port.transfer(this.#target(number)))
-    }
+    const given = ports.map((port) => {
+      if (!(port instanceof Port) || !port.unused) throw new Error('Only the unused end of a channel can be handed away')
+      return { number: this.#next++, port }
+    })
+    this.#send({ kind: 'message', message, ports: given.map(({ number }) => number) })
+    for (const { number, port } of given) this.#ports.set(number, port.transfer(this.#target(number)))
   }
 
   /** Gives the channel's own messages; those of ports go to their ports. */
