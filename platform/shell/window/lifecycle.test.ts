@@ -48,6 +48,8 @@ test('a window that the person closes asks first, and one that is closed for goo
   })
   const { runner, page } = await join()
   const session = await page.context().newCDPSession(page)
+  await page.evaluate(`location.hash = 'part'; history.pushState({}, '', '#other'); history.back()`)
+  await page.waitForURL('**/*#part')
   await session.send('Page.close')
   await asked
   expect([window.visible, window.destroyed]).toEqual([false, false])

@@ -135,6 +135,8 @@ export class Page {
     session.on('Page.frameStartedNavigating', ({ frameId, url }) => {
       if (frameId === id) this.#leavingFor = url
     })
+    // Moving inside the document leaves nothing, and nobody was asked.
+    session.on('Page.navigatedWithinDocument', () => (this.#leavingFor = undefined))
     session.on('Page.javascriptDialogOpening', ({ type }) => void this.#answerDialog(type))
     session.on('Page.windowOpen', ({ url }) => this.#owner.onLinkRequested(url))
     session.on('Inspector.targetCrashed', () => {
