@@ -7,8 +7,8 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 
 import type { ShellChild } from '#platform/shell/api.ts'
-import { cpuSeconds } from '#platform/shell/app/cpuSeconds.ts'
 
+import { processAlive } from '../startup/processes.ts'
 import type { BrainHostOptions } from './brainHost.types.ts'
 import { startTestOwner } from './fixtures/owner.ts'
 
@@ -99,9 +99,9 @@ test('a brain that was started early is taken over, and no brain outlives its ow
   })
   const [line] = await once(owner.stdout.setEncoding('utf8'), 'data')
   const brain = Number(line)
-  expect(cpuSeconds(brain)).toBeDefined()
+  expect(processAlive(brain)).toBe(true)
   owner.kill('SIGKILL')
-  await vi.waitFor(() => expect(cpuSeconds(brain)).toBeUndefined(), { timeout: 5_000 })
+  await vi.waitFor(() => expect(processAlive(brain)).toBe(false), { timeout: 5_000 })
 })
 
 test('data of a newer version is reported once and for good', async () => {

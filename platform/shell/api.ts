@@ -53,7 +53,7 @@ export interface ShellApp {
   /** Starts a successor when this process has ended. */
   relaunch(argv?: readonly string[]): void
   /** Cumulative processor time of a process of ours, or undefined when it is gone. */
-  cpuSeconds(pid: number): number | undefined
+  cpuSeconds(pid: number): Promise<number | undefined>
 }
 
 export interface Cancellable {

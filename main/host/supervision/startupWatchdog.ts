@@ -5,8 +5,8 @@ export interface Standstill {
 }
 
 export interface CpuProbe {
-  /** The child's processor time so far, or undefined while it isn't known. */
-  cpuSeconds(): number | undefined
+  /** The child's processor time so far, or undefined while it isn't known. Some systems take long to tell. */
+  cpuSeconds(): Promise<number | undefined>
   /** Less than this in a period counts as doing nothing. */
   readonly minCpuSeconds: number
   readonly maxExtensions: number
@@ -20,6 +20,9 @@ export interface StartupWatchdog {
   stop(): void
 }
 
+/** A start that moves on is left alone with questions for its processor time. */
+const SETTLE_MS = 1_000
+
 /** Reports a start that has made no progress for `timeoutMs`; one that works hard in silence gets a limited number of periods more. */
 export function createStartupWatchdog(timeoutMs: number, onTimeout: (standstill: Standstill) => void, cpu?: CpuProbe): StartupWatchdog {
   let timer: NodeJS.Timeout | undefined
@@ -27,19 +30,24 @@ export function createStartupWatchdog(timeoutMs: number, onTimeout: (standstill:
   let busy = false
   let afterPhase = 'spawn'
   let lastSeen = performance.now()
-  let cpuAtArming = 0
   let extensions = 0
 
   const arm = (): void => {
     clearTimeout(timer)
+    timer = undefined
     if (stopped || busy) return
-    cpuAtArming = cpu?.cpuSeconds() ?? 0
-    timer = setTimeout(expire, timeoutMs)
+    timer = setTimeout(() => {
+      const before = cpu?.cpuSeconds()
+      timer = setTimeout(() => void expire(before), timeoutMs - SETTLE_MS)
+    }, SETTLE_MS)
   }
 
-  const expire = (): void => {
+  const expire = async (before: Promise<number | undefined> | undefined): Promise<void> => {
+    const period = timer
     const standstill = { afterPhase, idleMs: Math.round(performance.now() - lastSeen) }
-    const cpuSeconds = Math.max(0, (cpu?.cpuSeconds() ?? 0) - cpuAtArming)
+    const cpuSeconds = Math.max(0, (await cpu?.cpuSeconds() ?? 0) - (await before ?? 0))
+    // Something was heard while the system looked.
+    if (timer !== period) return
     if (cpu && cpuSeconds >= cpu.minCpuSeconds && extensions < cpu.maxExtensions) {
       cpu.extended({ ...standstill, cpuSeconds, extension: ++extensions })
       arm()
@@ -67,7 +75,7 @@ export function createStartupWatchdog(timeoutMs: number, onTimeout: (standstill:
     },
     stop() {
       stopped = true
-      clearTimeout(timer)
+      arm()
     },
   }
 }

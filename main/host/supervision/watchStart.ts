@@ -31,7 +31,7 @@ export function watchStart({ child, launch, forkedAt, app, logger, onWorking }: 
       child.kill()
     },
     {
-      cpuSeconds: () => child.pid === undefined ? undefined : app.cpuSeconds(child.pid),
+      cpuSeconds: async () => child.pid === undefined ? undefined : app.cpuSeconds(child.pid),
       minCpuSeconds: MIN_CPU_SECONDS,
       maxExtensions: MAX_EXTENSIONS,
       extended({ cpuSeconds, ...extension }) {

@@ -122,7 +122,7 @@ export class App implements ShellApp {
     else this.quit()
   }
 
-  cpuSeconds(pid: number): number | undefined {
+  cpuSeconds(pid: number): Promise<number | undefined> {
     return cpuSeconds(pid)
   }
 }

@@ -1,22 +1,25 @@
-import { execFileSync } from 'node:child_process'
-import { readFileSync } from 'node:fs'
+import { execFile } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { promisify } from 'node:util'
 
 /** Linux reports processor time in these, whatever the kernel counts in. */
 const TICKS_PER_SECOND = 100
 
 /** Cumulative processor time of a process, or undefined when there is none of that id. */
-export function cpuSeconds(pid: number): number | undefined {
+export async function cpuSeconds(pid: number): Promise<number | undefined> {
   try {
-    if (process.platform === 'linux') return fromStat(readFileSync(`/proc/${pid}/stat`, 'utf8'))
-    if (process.platform === 'win32') return Number(run('powershell', '-NoProfile', '-Command', `(Get-Process -Id ${pid}).CPU`)) || undefined
-    return fromClock(run('ps', '-o', 'cputime=', '-p', String(pid)))
+    if (process.platform === 'linux') return fromStat(await readFile(`/proc/${pid}/stat`, 'utf8'))
+    if (process.platform === 'win32') return Number(await run('powershell', '-NoProfile', '-Command', `(Get-Process -Id ${pid}).CPU`)) || undefined
+    return fromClock(await run('ps', '-o', 'cputime=', '-p', String(pid)))
   } catch {
     return undefined
   }
 }
 
-const run = (command: string, ...args: string[]): string =>
-  execFileSync(command, args, { encoding: 'utf8', timeout: 3_000, stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true }).trim()
+async function run(command: string, ...args: string[]): Promise<string> {
+  const { stdout } = await promisify(execFile)(command, args, { timeout: 3_000, windowsHide: true })
+  return stdout.trim()
+}
 
 /** The second field is the program's name in brackets and may hold blanks, so counting starts behind it. */
 export function fromStat(line: string): number {
