@@ -8,6 +8,7 @@ export interface LogoProps {
   /** The tray's icon is of one colour, "ink" or "paper". */
   tone?: 'violet' | 'ink' | 'paper' | 'night'
   size?: number
+  /** Empty beside the name itself. */
   label?: string
   className?: string
 }
@@ -34,12 +35,11 @@ export function Logo({ variant = 'mark', tone, size = 96, label = 'Vesk Bot', cl
       viewBox="0 0 100 100"
       width={size}
       height={size}
-      role="img"
-      aria-label={label}
+      {...(label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true })}
       data-variant={variant}
       className={classes(styles['logo'], className)}
     >
-      <title>{label}</title>
+      {label && <title>{label}</title>}
       {isTray && (
         <mask id={maskId}>
           <path d="M0 0 H100 V100 H0 Z" fill="var(--logo-mask-solid)" />

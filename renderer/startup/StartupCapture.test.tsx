@@ -8,6 +8,7 @@ import { createTranslator } from '#contract/text/translator.ts'
 
 import { type BrainPeer, RpcContext } from '../shell/rpc.ts'
 import { SettingsContext } from '../shell/settings.ts'
+import type { StartupDisplay } from '../shell/startupDisplay.ts'
 import type { ConversationSummary } from '../sidebar/summaries.ts'
 import { emptyWorkspace, type Workspace, WorkspaceContext } from '../sidebar/workspace.ts'
 import { useStartupDisplay } from './display.ts'
@@ -61,8 +62,10 @@ function Chat(conversation: DisplayedConversation) {
 }
 
 async function open({ shown: conversation, workspace: known = workspace, last }: Screen) {
-  const snapshot = last && ({ version: 1, language: 'en', theme: 'dark', entries: [], inboxCount: 0, conversation: last } as const)
-  const display = { systemLocale: 'en', snapshot }
+  const display: StartupDisplay = {
+    systemLocale: 'en',
+    ...(last && { snapshot: { version: 1, language: 'en', theme: 'dark', entries: [], inboxCount: 0, conversation: last } }),
+  }
   const screen = (changed = conversation) => (
     <StartupDisplayProvider display={display}>
       <RpcContext value={rpc}>
