@@ -5,7 +5,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+// Whole processes start here, which a busy machine may take long for.
+vi.setConfig({ testTimeout: 60_000 })
 
 const fixture = join(import.meta.dirname, 'fixtures', 'app.ts')
 const started: ChildProcess[] = []

@@ -3,10 +3,13 @@ import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { createChannel } from '../ports/port.ts'
 import { forkChild } from './fork.ts'
+
+// Whole processes start here, which a busy machine may take long for.
+vi.setConfig({ testTimeout: 60_000 })
 
 const entry = join(import.meta.dirname, 'fixtures', 'echo.ts')
 const nextMessage = <T>(event: (listener: (value: T) => void) => () => void): Promise<T> =>

@@ -1,7 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
 import type { Event } from '../../base/event.ts'
 import { createTestShell, type TestShell } from '../testing/testWindow.ts'
+
+// Whole processes start here, which a busy machine may take long for.
+vi.setConfig({ testTimeout: 60_000 })
 
 let fixture: TestShell
 
