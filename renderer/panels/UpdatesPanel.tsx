@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 
 import { Button } from '../kit/Button.tsx'
+import { classes } from '../kit/classes.ts'
 import { Logo } from '../kit/Logo.tsx'
 import { useAction } from '../shared/useAction.ts'
 import { useRpc } from '../shell/rpc.ts'
@@ -33,13 +34,13 @@ export function UpdatesPanel() {
   const { busy, failed, result } = fallback
   const found = result?.status === 'available' ? result : undefined
   return (
-    <div className={styles['panel']}>
+    <div className={classes(styles['panel'], styles['centered'])}>
       <header className={styles['head']}>
         <Logo size={64} />
       </header>
       {isFallback ? (
         <>
-          <p role="status" className={styles['center']}>
+          <p role="status">
             {busy
               ? t('appMenu.checking')
               : failed
