@@ -27,23 +27,23 @@ function setUp(secrets: Partial<ShellSecrets>) {
     storage: createSecureStorage(store, logger, { platform: 'linux' }),
     onBusyChange: busy,
   } as Partial<HostServices> as HostServices)
-  return { call: createPeer(utilityPort(brain), { methods: HostMethods, events: {} }).call, logged, redactor, busy }
+  return { brain: createPeer(utilityPort(brain), { methods: HostMethods, events: {} }), logged, redactor, busy }
 }
 
 test.each<{ why: string; secrets: Partial<ShellSecrets>; available: boolean }>([
   { why: 'would keep it in the clear', secrets: { backend: 'basic_text', encrypt: async () => new Uint8Array(1) }, available: false },
   { why: 'fails', secrets: {}, available: true },
 ])('a secret goes nowhere when the key ring $why', async ({ secrets, available }) => {
-  const { call, logged, redactor } = setUp(secrets)
-  expect(await call('host.secrets.isAvailable')).toBe(available)
-  const encrypted = call('host.secrets.encrypt', { plain: 'top secret' })
+  const { brain, logged, redactor } = setUp(secrets)
+  expect(await brain.call('host.secrets.isAvailable')).toBe(available)
+  const encrypted = brain.call('host.secrets.encrypt', { plain: 'top secret' })
   await expect(encrypted).rejects.toMatchObject({ code: RpcErrorCodes.secretsUnavailable, message: 'secrets_unavailable' })
   expect(JSON.stringify(logged)).not.toContain('top secret')
   expect(redactor.redact('It is top secret')).toBe('It is [REDACTED]')
 })
 
 test('the owner counts as busy from the first request to the end of the last', async () => {
-  const { call, busy } = setUp({})
-  await Promise.all([call('host.secrets.isAvailable'), call('host.secrets.isAvailable')])
+  const { brain, busy } = setUp({})
+  await Promise.all([brain.call('host.secrets.isAvailable'), brain.call('host.secrets.isAvailable')])
   expect(busy.mock.calls).toEqual([[true], [false]])
 })
