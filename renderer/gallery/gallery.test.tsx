@@ -1,10 +1,10 @@
 import '../kit/base.css'
 
-import axe from 'axe-core'
 import { afterEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 
+import { faults } from './faults.ts'
 import { GallerySettings } from './GallerySettings.tsx'
 import { pages } from './pages.ts'
 
@@ -15,16 +15,6 @@ async function show(name: string, theme: 'light' | 'dark'): Promise<void> {
   const Page = pages.get(name)
   if (!Page) throw new Error(`No page ${name}`)
   await render(<GallerySettings><Page /></GallerySettings>)
-}
-
-async function faults(): Promise<string[]> {
-  await Promise.allSettled(
-    document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().iterations !== Infinity).map(({ finished }) => finished),
-  )
-  const { violations } = await axe.run(document.body, { resultTypes: ['violations'], rules: { region: { enabled: false } } })
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target.join(' ')}`))
 }
 
 const themes = ['light', 'dark'] as const
