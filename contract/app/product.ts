@@ -1,3 +1,6 @@
-/** Where the product is at home on the web. A build of one's own names its own places here. */
-export const PRODUCT_REPOSITORY = 'veskbot/veskbot'
-export const PRODUCT_WEBSITE = `https://github.com/${PRODUCT_REPOSITORY}`
+/**
+ * Where the product is at home on the web, set by whoever publishes a build. Without it a report names its repository
+ * itself: it must never go to a place that nobody has claimed for the product.
+ */
+export const PRODUCT_REPOSITORY = ''
+export const PRODUCT_WEBSITE: string | undefined = undefined
