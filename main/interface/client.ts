@@ -7,7 +7,7 @@ import { untilAborted } from '#platform/base/wait.ts'
 import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
 import type { OwnerPrelaunch } from '../startup/prelaunchOwner.ts'
-import { createEarlyWindow, type EarlyWindow } from './earlyWindow.ts'
+import type { EarlyWindow } from './earlyWindow.ts'
 import { InterfaceClient } from './interfaceClient.ts'
 
 export interface GuiClientOptions {
@@ -24,7 +24,7 @@ export interface GuiClientOptions {
   logger: Logger
   redactor: Redactor
   prelaunch?: OwnerPrelaunch
-  early?: EarlyWindow
+  early: EarlyWindow
   /** Where asking the system takes a while, this waits for it. */
   systemLocale: Promise<string>
 }
@@ -36,7 +36,7 @@ export interface GuiClient {
 
 /** Runs the interface until the application quits. Gives nothing when the person quit before there was an owner. */
 export async function startGuiClient(options: GuiClientOptions): Promise<GuiClient | undefined> {
-  const { shell, outputDir, prelaunch } = options
+  const { shell, outputDir, prelaunch, early } = options
   const startup = new AbortController()
   const listeners = new Disposables()
   let client: InterfaceClient | undefined
@@ -52,10 +52,9 @@ export async function startGuiClient(options: GuiClientOptions): Promise<GuiClie
   )
   shell.app.onAboutToQuit(() => listeners.dispose())
 
-  const early = options.early ?? createEarlyWindow(options)
   try {
     const locale = await untilAborted(options.systemLocale, startup.signal)
-    client = new InterfaceClient({ ...options, early, locale, startup: startup.signal, appDir: join(outputDir, '..', '..') })
+    client = new InterfaceClient({ ...options, locale, startup: startup.signal, appDir: join(outputDir, '..', '..') })
     await client.start()
     return client
   } catch (error) {

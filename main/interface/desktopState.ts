@@ -1,8 +1,6 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import * as z from 'zod'
-
 import type { Bounds } from '#platform/shell/api.ts'
 
 import type { Logger } from '../log/logger.ts'
@@ -10,20 +8,19 @@ import type { Logger } from '../log/logger.ts'
 export const MIN_WIDTH = 960
 export const MIN_HEIGHT = 640
 
-const DesktopStateSchema = z.strictObject({
-  bounds: z.strictObject({
-    x: z.number().optional(),
-    y: z.number().optional(),
-    width: z.number().min(MIN_WIDTH),
-    height: z.number().min(MIN_HEIGHT),
-  }),
-  closeToTrayHintShown: z.boolean(),
-  /** Absent until the owner's settings have arrived, so that nobody takes a missing preference for a refusal. */
-  openAtLogin: z.boolean().optional(),
-})
+export interface WindowBounds {
+  x?: number
+  y?: number
+  width: number
+  height: number
+}
 
-export type DesktopState = z.infer<typeof DesktopStateSchema>
-export type WindowBounds = DesktopState['bounds']
+export interface DesktopState {
+  bounds: WindowBounds
+  closeToTrayHintShown: boolean
+  /** Absent until the owner's settings have arrived, so that nobody takes a missing preference for a refusal. */
+  openAtLogin?: boolean | undefined
+}
 
 /** What the interface process itself remembers of the desktop, in "desktop-state.json". Callers change `state` and save. */
 export interface SavedDesktop {
@@ -56,13 +53,34 @@ export function desktopState(dataDir: string, workAreas: readonly Bounds[], logg
 
 function read(file: string, logger: Logger): DesktopState | undefined {
   try {
-    return DesktopStateSchema.parse(JSON.parse(readFileSync(file, 'utf8')))
+    const saved: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    if (isDesktopState(saved)) return saved
+    throw new Error('Not a desktop state')
   } catch (error) {
     const missing = error instanceof Error && 'code' in error && error.code === 'ENOENT'
     if (!missing) logger.warn('desktop state unreadable or invalid, using defaults')
     return undefined
   }
 }
+
+/** Checked by hand: the window can't open before, and should not wait for the schema library too. */
+function isDesktopState(value: unknown): value is DesktopState {
+  if (!isRecordOf(value, ['bounds', 'closeToTrayHintShown', 'openAtLogin'])) return false
+  const { bounds, closeToTrayHintShown, openAtLogin } = value
+  return (
+    isRecordOf(bounds, ['x', 'y', 'width', 'height']) &&
+    isNumber(bounds['width'], MIN_WIDTH) &&
+    isNumber(bounds['height'], MIN_HEIGHT) &&
+    [bounds['x'], bounds['y']].every((place) => place === undefined || isNumber(place)) &&
+    typeof closeToTrayHintShown === 'boolean' &&
+    (openAtLogin === undefined || typeof openAtLogin === 'boolean')
+  )
+}
+
+const isRecordOf = (value: unknown, keys: readonly string[]): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && Object.keys(value).every((key) => keys.includes(key))
+
+const isNumber = (value: unknown, least = -Infinity): boolean => typeof value === 'number' && value >= least
 
 /** How much of a window must reach into a display for a person to find and grab it. */
 const GRIP = 80

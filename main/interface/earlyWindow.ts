@@ -4,17 +4,17 @@ import type { Shell, ShellWindow } from '#platform/shell/api.ts'
 
 import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
-import { desktopState, type SavedDesktop } from './desktopState.ts'
+import type { SavedDesktop } from './desktopState.ts'
 import { type Foreground, trackWindowForeground } from './foreground.ts'
-import { createWindow, type MainWindow } from './mainWindow.ts'
+import { type MainWindow, serveWindow } from './mainWindow.ts'
+import type { OpenedWindow } from './openWindow.ts'
 import { sinceProcessMs } from './startupReports.ts'
 import { createStartupSnapshotStore } from './startupSnapshotStore.ts'
 
 export interface EarlyWindowOptions {
   shell: Shell
   dataDir: string
-  /** The folder of the processes' code; bridges and pages lie beside it. */
-  outputDir: string
+  opened: OpenedWindow
   logger: Logger
   redactor: Redactor
   /** Given where asking the system takes a while. */
@@ -42,10 +42,9 @@ export interface EarlyWindow extends MainWindow {
 /** What the page asks for its first frame: the last snapshot, the locale and the labels. */
 const FIRST_FRAME_ANSWERS = 3
 
-export function createEarlyWindow({ shell, dataDir, outputDir, logger, redactor, systemLocale }: EarlyWindowOptions): EarlyWindow {
+export function createEarlyWindow({ shell, dataDir, opened, logger, redactor, systemLocale }: EarlyWindowOptions): EarlyWindow {
   const startedAt = performance.now()
   const created = sinceProcessMs()
-  const saved = desktopState(dataDir, shell.screen.workAreas(), logger)
   const firstFrame = Promise.withResolvers<void>()
   const adopted = Promise.withResolvers<void>()
   // Until the client decides, a request to quit is granted: the window must not stay open against it.
@@ -56,17 +55,12 @@ export function createEarlyWindow({ shell, dataDir, outputDir, logger, redactor,
   let hooks: Hooks = { isQuitting: () => quitRequested, onClose: () => {} }
   let answers = 0
 
-  const main = createWindow({
+  const main = serveWindow({
     shell,
-    bounds: saved.state.bounds,
-    outputDir,
+    opened,
     logger,
     isQuitting: () => hooks.isQuitting(),
     onClose: () => hooks.onClose(),
-    saveBounds(bounds) {
-      saved.state.bounds = bounds
-      saved.save()
-    },
     startupDisplay: {
       store: createStartupSnapshotStore(join(dataDir, 'gui-instance', 'gui-display'), logger, redactor),
       systemLocale: () => systemLocale ?? shell.app.preferredLanguages[0] ?? shell.app.locale,
@@ -85,7 +79,7 @@ export function createEarlyWindow({ shell, dataDir, outputDir, logger, redactor,
   return {
     ...main,
     foreground: trackWindowForeground(main.window),
-    saved,
+    saved: opened.saved,
     documentLoad,
     firstFrame: firstFrame.promise,
     adopt(client) {

@@ -16,7 +16,6 @@ import { serveBackgroundRequests } from './backgroundRequests.ts'
 import { createGuiBusiness, type GuiBusiness } from './business.ts'
 import type { GuiClient, GuiClientOptions } from './client.ts'
 import type { ClientState } from './clientState.ts'
-import type { EarlyWindow } from './earlyWindow.ts'
 import { type ClientExit, createClientExit } from './exit.ts'
 import { FocusReporter } from './focusReporter.ts'
 import { createGuiHost, type GuiHost } from './guiHost.ts'
@@ -25,7 +24,6 @@ import { OwnerLink } from './ownerLink.ts'
 import { registerAppRestart } from './restartRequest.ts'
 
 export interface InterfaceClientOptions extends GuiClientOptions {
-  early: EarlyWindow
   locale: string
   /** Aborts when the person quits before the start has ended. */
   startup: AbortSignal

@@ -1,23 +1,18 @@
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
-
 import {
   FIRST_SCREEN_CHANNEL,
   SKILL_DROP_CHANNEL,
   STARTUP_SNAPSHOT_CHANNEL,
   STARTUP_TIMING_CHANNEL,
   SYSTEM_PROXY_CHANNEL,
-  TITLE_OVERLAY_ARG,
 } from '#contract/desktop/channels.ts'
-import { liveIslandSupport } from '#contract/desktop/liveIslandSupport.ts'
 import { SkillDropPathsSchema } from '#contract/host/skillDrop.ts'
 import { Disposables } from '#platform/base/disposables.ts'
-import type { Sender, Shell, ShellWindow, WindowOptions } from '#platform/shell/api.ts'
+import type { Sender, Shell, ShellWindow } from '#platform/shell/api.ts'
 
 import type { Logger } from '../log/logger.ts'
 import { reloadAfterCrash } from './crashReload.ts'
-import { MIN_HEIGHT, MIN_WIDTH, type WindowBounds } from './desktopState.ts'
 import { openExternalUrl } from './externalUrl.ts'
+import type { OpenedWindow } from './openWindow.ts'
 import { SkillDrops } from './skillDrops.ts'
 import { createStartupDisplay, type StartupDisplayOptions } from './startupDisplay.ts'
 import { sinceProcessMs, StartupReports } from './startupReports.ts'
@@ -26,12 +21,9 @@ import { windowColors } from './windowColors.ts'
 
 export interface MainWindowOptions {
   shell: Shell
-  bounds: WindowBounds
-  /** The folder of the processes' code; bridges and pages lie beside it. */
-  outputDir: string
+  opened: OpenedWindow
   logger: Logger
   isQuitting: () => boolean
-  saveBounds: (bounds: WindowBounds) => void
   /** The person closed the window while the application goes on. */
   onClose: () => void
   startupDisplay: Omit<StartupDisplayOptions, 'logger'>
@@ -43,14 +35,14 @@ export interface MainWindow {
   takeSkillDrop: (dropId: string) => string[] | null
 }
 
-const TITLE_STRIP_HEIGHT = 32
 const BOUNDS_DELAY_MS = 200
 /** Any address that the models' traffic could have; only the rules for it are asked. */
 const PROXIED_URL = 'https://api.openai.com/'
 
-export function createWindow(options: MainWindowOptions): MainWindow {
+/** Lets the window live: its page gets answers, and its place is remembered. */
+export function serveWindow(options: MainWindowOptions): MainWindow {
   const { shell, logger, isQuitting } = options
-  const { window, overlay } = openWindow(options)
+  const { window, overlay, saved } = options.opened
   const owned = new Disposables()
   const drops = new SkillDrops()
   const reports = new StartupReports(logger)
@@ -89,9 +81,13 @@ export function createWindow(options: MainWindowOptions): MainWindow {
   })
 
   let boundsTimer: NodeJS.Timeout | undefined
+  const saveBounds = (): void => {
+    saved.state.bounds = window.normalBounds
+    saved.save()
+  }
   const boundsChanged = (): void => {
     clearTimeout(boundsTimer)
-    boundsTimer = setTimeout(() => options.saveBounds(window.normalBounds), BOUNDS_DELAY_MS)
+    boundsTimer = setTimeout(saveBounds, BOUNDS_DELAY_MS)
   }
   owned.add(
     window.onMove(boundsChanged),
@@ -99,7 +95,7 @@ export function createWindow(options: MainWindowOptions): MainWindow {
     () => clearTimeout(boundsTimer),
     window.onClose((request) => {
       clearTimeout(boundsTimer)
-      options.saveBounds(window.normalBounds)
+      saveBounds()
       if (isQuitting()) return
       request.cancel()
       window.hide()
@@ -121,35 +117,6 @@ export function createWindow(options: MainWindowOptions): MainWindow {
     drops.clear()
   })
   return { window, takeSkillDrop: (dropId) => drops.take(dropId) }
-}
-
-function openWindow({ shell, bounds, outputDir, logger }: MainWindowOptions): { window: ShellWindow; overlay: boolean } {
-  const { background, ...strip } = windowColors(shell.theme.dark)
-  const bridge = readBridge(join(outputDir, '..', 'bridges'))
-  const base: WindowOptions = {
-    ...bounds,
-    title: shell.app.name,
-    minWidth: MIN_WIDTH,
-    minHeight: MIN_HEIGHT,
-    backgroundColor: background,
-    bridge: { ...bridge, argv: [] },
-    pages: join(outputDir, '..', 'renderer'),
-  }
-  if (process.platform === 'darwin') return { window: shell.createWindow(base), overlay: false }
-  try {
-    const titleOverlay = { ...strip, height: TITLE_STRIP_HEIGHT }
-    return { window: shell.createWindow({ ...base, titleOverlay, bridge: { ...bridge, argv: [TITLE_OVERLAY_ARG] } }), overlay: true }
-  } catch {
-    // Nothing is wrong: most desktops keep the title bar to themselves.
-    logger.info('titleBarOverlay unavailable, using system title bar')
-    return { window: shell.createWindow(base), overlay: false }
-  }
-}
-
-function readBridge(folder: string): { page: string; privileged: string } {
-  const script = (name: string): string => readFileSync(join(folder, `${name}.js`), 'utf8')
-  const host = { platform: process.platform, liveIsland: liveIslandSupport(process.platform, process.env) }
-  return { page: `(() => {${script('main-page')}\nbridge.install(${JSON.stringify(host)})})()`, privileged: script('main-privileged') }
 }
 
 function setTitleOverlay(window: ShellWindow, strip: { color: string; symbolColor: string }, logger: Logger): void {

@@ -1,17 +1,15 @@
 import { sleep } from '#platform/base/wait.ts'
 
 import { createEarlyWindow } from '../interface/earlyWindow.ts'
+import type { OpenedWindow } from '../interface/openWindow.ts'
 import type { OwnerPrelaunch } from './prelaunchOwner.ts'
 import type { RoleOptions } from './startMain.ts'
 
 const DECISION_MS = 1000
 const FIRST_FRAME_MS = 3000
 
-/**
- * Opens the window first, since its browser takes longest to start; the owner starts and the client's code loads beside it.
- * Gives when the person last did something in the window.
- */
-export async function startInterface(options: RoleOptions): Promise<() => number> {
+/** Fills the opened window and runs the client behind it. Gives when the person last did something there. */
+export async function startInterface(options: RoleOptions & { opened: OpenedWindow }): Promise<() => number> {
   const { shell, dataDir, version, dev, originalEnv, logger, timing, signal } = options
   const early = createEarlyWindow(options)
   timing.mark('early_window')

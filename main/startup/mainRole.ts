@@ -5,12 +5,15 @@ import { inspect } from 'node:util'
 
 import { createShell } from '#platform/shell/shell.ts'
 
+import type { OpenWindowOptions } from '../interface/openWindow.ts'
+import { createLogger } from '../log/logger.ts'
+import { createRedactor } from '../log/redactor.ts'
 import manifest from '../../package.json' with { type: 'json' }
 import { bundleIdentity } from './bundleIdentity.ts'
 import { startCompileCache } from './compileCache.ts'
 import { resolveDataDir } from './dataFolder.ts'
 import { entryEnvironment } from './entryEnvironment.ts'
-import { startMain } from './startMain.ts'
+import { type RoleStart, startMain } from './startMain.ts'
 
 /** Starts the owner or the interface, unless another process already is the one of this data folder. */
 export async function startMainRole(role: 'owner' | 'interface'): Promise<void> {
@@ -34,7 +37,10 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
   const lifetime = new AbortController()
   const { signal } = lifetime
   app.onAboutToQuit(() => lifetime.abort())
+  const redactor = createRedactor()
+  const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
   try {
+    const start = role === 'owner' ? startOwner : await openInterface({ shell, dataDir, outputDir, logger })
     const identity = await bundleIdentity(import.meta.filename, manifest.version)
     const version = `${manifest.version}:${identity}`
     const compileCache = { root: join(dataDir, 'main-compile-cache'), identity }
@@ -44,12 +50,15 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
     if (signal.aborted) return
     await startMain({
       role,
+      start,
       shell,
       dataDir,
       outputDir,
       version,
       dev,
       originalEnv,
+      logger,
+      redactor,
       signal,
       compileCache,
       bootstrap: { entryAtMs, cacheMs, appReadyAtMs: performance.now(), status },
@@ -60,6 +69,17 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
     if (dev) process.stderr.write(`${inspect(error)}\n`)
     app.exit(1)
   }
+}
+
+// The code of a role is loaded only when it is needed: no role pays for that of another.
+
+const startOwner: RoleStart = async (options) => (await import('./ownerRole.ts')).startOwner(options)
+
+/** Opens the window at once. Its browser takes longest to start, and needs nothing of what is loaded meanwhile. */
+async function openInterface(options: OpenWindowOptions): Promise<RoleStart> {
+  const { openWindow } = await import('../interface/openWindow.ts')
+  const opened = openWindow(options)
+  return async (roleOptions) => (await import('./interfaceRole.ts')).startInterface({ ...roleOptions, opened })
 }
 
 function createFolder(path: string): string {

@@ -1,11 +1,10 @@
-import { join } from 'node:path'
 import { inspect } from 'node:util'
 
 import type { Shell } from '#platform/shell/api.ts'
 
 import { logCrashes } from '../log/crashes.ts'
-import { type Logger, createLogger } from '../log/logger.ts'
-import { type Redactor, createRedactor } from '../log/redactor.ts'
+import type { Logger } from '../log/logger.ts'
+import type { Redactor } from '../log/redactor.ts'
 import { type CompileCacheStatus, scheduleCacheFlush } from './compileCache.ts'
 import { monitorMainEventLoop } from './eventLoopMonitor.ts'
 import { startupFailureCode } from './startupFailureCode.ts'
@@ -21,19 +20,23 @@ interface MainOptions {
   dev: boolean
   /** The environment this process started with. */
   originalEnv: NodeJS.ProcessEnv
+  logger: Logger
+  redactor: Redactor
   /** Aborts when the application is about to quit. */
   signal: AbortSignal
 }
 
 /** What a role starts with. */
 export interface RoleOptions extends MainOptions {
-  logger: Logger
-  redactor: Redactor
   timing: StartupTiming
 }
 
+/** Gives when the person last did something. */
+export type RoleStart = (options: RoleOptions) => Promise<() => number>
+
 export interface StartMainOptions extends MainOptions {
   role: 'owner' | 'interface'
+  start: RoleStart
   compileCache: { root: string; identity: string }
   /** Milliseconds since the process started, and for the log only. */
   bootstrap: {
@@ -45,10 +48,8 @@ export interface StartMainOptions extends MainOptions {
 }
 
 /** Runs one of the two main roles. A failed start is told to the log, and by the interface to the person, and ends the process. */
-export async function startMain({ role, compileCache, bootstrap, ...options }: StartMainOptions): Promise<void> {
-  const { shell, dataDir, dev, signal } = options
-  const redactor = createRedactor()
-  const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
+export async function startMain({ role, start, compileCache, bootstrap, ...options }: StartMainOptions): Promise<void> {
+  const { shell, dataDir, dev, logger, signal } = options
   logCrashes(logger)
   const times = Object.entries(bootstrap).map(([name, value]) => [name, Math.round(value)])
   logger[bootstrap.status === 2 ? 'warn' : 'info']({
@@ -61,8 +62,7 @@ export async function startMain({ role, compileCache, bootstrap, ...options }: S
   timing.mark('app_ready', bootstrap.appReadyAtMs)
   shell.app.onAboutToQuit(monitorMainEventLoop(logger))
   try {
-    const start = role === 'owner' ? (await import('./ownerRole.ts')).startOwner : (await import('./interfaceRole.ts')).startInterface
-    const quietSince = await start({ ...options, logger, redactor, timing })
+    const quietSince = await start({ ...options, timing })
     if (!signal.aborted) shell.app.onAboutToQuit(scheduleCacheFlush(compileCache, quietSince, logger))
   } catch (error) {
     if (signal.aborted) return

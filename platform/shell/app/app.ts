@@ -33,8 +33,6 @@ export class App implements ShellApp {
   readonly packaged: boolean
   readonly executable: string
   readonly argv = process.argv.slice(2)
-  readonly preferredLanguages = preferredLanguages()
-  readonly locale = this.preferredLanguages[0] ?? 'en'
   readonly ready = Promise.resolve()
   readonly #secondLaunch = new Emitter<readonly string[]>()
   readonly #quitRequest = new Emitter<Cancellable>()
@@ -52,6 +50,7 @@ export class App implements ShellApp {
   #quitting = false
   /** Settles when the holder of the folder has this launch's command line. */
   #delivered: Promise<void> | undefined
+  #languages: readonly string[] | undefined
 
   constructor(options: AppOptions, windows: OpenWindows) {
     this.name = options.name
@@ -59,6 +58,16 @@ export class App implements ShellApp {
     this.packaged = options.packaged
     this.executable = options.executable
     this.#windows = windows
+  }
+
+  /** Found when somebody asks: it takes as long as Node.js takes to start. */
+  get preferredLanguages(): readonly string[] {
+    this.#languages ??= preferredLanguages()
+    return this.#languages
+  }
+
+  get locale(): string {
+    return this.preferredLanguages[0] ?? 'en'
   }
 
   get dataFolder(): string {

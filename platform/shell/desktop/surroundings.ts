@@ -1,12 +1,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import { z } from 'zod'
+import type { Bounds } from '../api.ts'
 
-const AreaSchema = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() })
-const FactsSchema = z.object({ dark: z.boolean().optional(), workAreas: z.array(AreaSchema).min(1).optional() })
-
-type Facts = z.infer<typeof FactsSchema>
+interface Facts {
+  dark?: boolean
+  /** At least one. */
+  workAreas?: readonly Bounds[]
+}
 
 /**
  * What only a running Chromium can tell of the desktop. A window's first colours and place are wanted before that, so the
@@ -43,9 +44,16 @@ export class Surroundings {
 
   #read(): Facts {
     try {
-      return FactsSchema.parse(JSON.parse(readFileSync(this.#file, 'utf8')))
+      const { dark, workAreas } = JSON.parse(readFileSync(this.#file, 'utf8')) as Record<string, unknown>
+      return { ...(typeof dark === 'boolean' && { dark }), ...(areWorkAreas(workAreas) && { workAreas }) }
     } catch {
       return {}
     }
   }
 }
+
+/** Checked by hand: the first window waits for it, and should not wait for a schema library too. */
+const areWorkAreas = (value: unknown): value is Bounds[] =>
+  Array.isArray(value) &&
+  value.length > 0 &&
+  value.every((area: Partial<Bounds> | null) => [area?.x, area?.y, area?.width, area?.height].every((number) => typeof number === 'number'))
