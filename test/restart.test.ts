@@ -44,7 +44,9 @@ test('a start shows the last conversation before the brain is there, then the li
     await letGo()
     await picture.waitFor({ state: 'detached' })
     expect(await places()).toEqual(before)
-    await page.evaluate('veskbotStartup.clear()')
+    await page.keyboard.press('Control+Comma')
+    await page.getByRole('button', { name: 'Clear' }).click()
+    await page.getByText('The start-up view was cleared').waitFor()
     await quit(window)
   }
   const { window, letGo } = await openWithoutBrain(folder.path)

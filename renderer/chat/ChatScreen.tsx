@@ -15,11 +15,13 @@ import { useShownBot } from './useShownBot.ts'
 /** The conversation that is open. */
 export function ChatScreen() {
   const { view } = useNavigation()
-  const { entries } = useWorkspace()
+  const { entries, error } = useWorkspace()
+  const t = useT()
   const bot = useShownBot()
   useReadWhileShown(entries.find(({ conversationKey }) => conversationKey === `dm:${bot?.id}`))
+  if (!bot) return <main className={styles['greeting']}>{error && <p role="alert">{t('chat.historyFailed')}</p>}</main>
   // Another topic is another conversation, also with the same Bot.
-  return bot && <BotChat key={`${bot.id} ${view.name === 'chat' ? view.topicId : ''}`} bot={bot} />
+  return <BotChat key={`${bot.id} ${view.name === 'chat' ? view.topicId : ''}`} bot={bot} />
 }
 
 function BotChat({ bot }: { bot: Bot }) {

@@ -4,9 +4,13 @@ import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { placeMenu, PopupMenuCard } from '../kit/menu/PopupMenuCard.tsx'
 import type { AppPanel } from '../panels/AppPanelDialog.tsx'
+import styles from './AppMenu.module.css'
 import { AppMenuButton } from './AppMenuButton.tsx'
 import { useNavigation } from './navigation.ts'
 import { useSettings } from './settings.ts'
+
+/** Within the sidebar. */
+const WIDTH = 256
 
 const panels = [['about', 'info'], ['feedback', 'message'], ['updates', 'refresh']] as const
 
@@ -43,7 +47,7 @@ export function AppMenu() {
           id={cardId}
           label={t('appMenu.title')}
           button={button}
-          place={(box, viewport) => placeMenu(box, 'above', viewport)}
+          place={(box, viewport) => ({ ...placeMenu(box, 'above', viewport), width: WIDTH })}
           onLeave={() => setOpen(false)}
           onEscape={close}
         >
@@ -56,6 +60,7 @@ export function AppMenu() {
           >
             <Icon name="settings" size={16} />
             {t('settings.title')}
+            <kbd className={styles['shortcut']}>{window.veskbot?.platform === 'darwin' ? '⌘,' : 'Ctrl+,'}</kbd>
           </Button>
           {panels.map(([panel, icon]) => (
             <Button key={panel} variant="ghost" onClick={() => showPanel(panel)}>

@@ -1,14 +1,17 @@
-import { useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
 
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 import { createPeer } from '#contract/rpc/peer.ts'
 import type { Settings } from '#contract/settings/settings.ts'
 
+import { DateField } from '../kit/dates/DateField.tsx'
+import { AppDialog } from '../kit/dialog/AppDialog.tsx'
 import { type BrainPeer, RpcContext } from './rpc.ts'
-import { type SettingsContextValue, useSettings } from './settings.ts'
+import { type SettingsContextValue, useSettings, useT } from './settings.ts'
 import { SettingsProvider } from './SettingsProvider.tsx'
 
 const stored: Settings = {
@@ -44,10 +47,10 @@ function Probe() {
 }
 
 const root = createRoot(document.body.appendChild(document.createElement('div')))
-const show = (peer: BrainPeer): void =>
+const show = (peer: BrainPeer, children: ReactNode = <Probe />): void =>
   root.render(
     <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}>
-      <SettingsProvider systemLocale="zh-CN"><Probe /></SettingsProvider>
+      <SettingsProvider systemLocale="zh-CN">{children}</SettingsProvider>
     </RpcContext>,
   )
 
@@ -91,4 +94,33 @@ test('a change that fails is undone, and told to whoever made it', async () => {
   await expect.poll(() => current?.theme).toBe('dark')
   await expect(current?.update({ theme: 'light' })).rejects.toThrow('Internal error')
   await expect.poll(() => current?.theme).toBe('dark')
+})
+
+test('open dialogs and calendars change their language where they stand', async () => {
+  const { page: peer, brain } = createBrain()
+  brain.handle('settings.get', () => ({ ...stored, language: 'en' }))
+  function Dialog() {
+    const t = useT()
+    return (
+      <AppDialog title={t('settings.title')} close={() => {}}>
+        <DateField label={t('settings.data')} value="2026-05-01" onValueChange={() => {}} />
+      </AppDialog>
+    )
+  }
+  show(peer, <Dialog />)
+  await page.getByRole('button', { name: /^Data/ }).click()
+  await expect.element(page.getByRole('button', { name: 'Friday, May 1, 2026' })).toBeVisible()
+  brain.emit('settings.changed', { ...stored, language: 'zh' })
+  await expect.element(page.getByRole('button', { name: '2026年5月1日星期五' })).toBeVisible()
+  await expect.element(page.getByRole('dialog', { name: '设置' })).toBeVisible()
+})
+
+test('a text about the proxy names the one in use', async () => {
+  const { page: peer, brain } = createBrain()
+  brain.handle('network.getConfig', () => ({ enabled: true, address: 'http://proxy.example:8080', hasCredentials: false }))
+  show(peer)
+  await expect.poll(() => current?.t('errors.proxy_unavailable')).toContain('http://proxy.example:8080')
+  expect(current?.t('errors.proxy_unavailable', { address: 'this one' })).toContain('this one')
+  brain.emit('network.changed', { enabled: false, address: null, hasCredentials: false })
+  await expect.poll(() => current?.t('errors.proxy_unavailable')).toContain('未知地址')
 })

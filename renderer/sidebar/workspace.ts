@@ -37,6 +37,6 @@ export const WorkspaceContext = createContext<Workspace | undefined>(undefined)
 
 export function useWorkspace(): Workspace {
   const workspace = useContext(WorkspaceContext)
-  if (!workspace) throw new Error('useWorkspace must be used inside WorkspaceProvider')
+  if (!workspace) throw new Error('WorkspaceProvider is required')
   return workspace
 }

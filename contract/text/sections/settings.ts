@@ -6,7 +6,7 @@ export const section = {
 
   'settings.languageTheme': ['语言与外观', 'Language and appearance'],
   'language.label': ['语言', 'Language'],
-  'language.note': ['界面使用的语言', 'What the interface is written in'],
+  'language.note': ['菜单、按钮和提示使用的语言', 'For menus, buttons and messages'],
   'language.system': ['跟随系统', 'System'],
   'language.zh': ['中文', '中文'],
   'language.en': ['English', 'English'],
@@ -26,7 +26,7 @@ export const section = {
   'startup.clear': ['清除启动画面', 'Clear the start-up view'],
   'startup.clearNote': [
     '启动时会先显示上次的对话。清除后，下次启动不再显示。',
-    'A start begins with your last conversation on the screen. Once cleared, the next start shows none of it.',
+    'Vesk Bot opens with your last conversation on the screen. Clear it, and the next start shows none of it.',
   ],
   'startup.clearAction': ['清除', 'Clear'],
   'startup.cleared': ['启动画面已清除', 'The start-up view was cleared'],
