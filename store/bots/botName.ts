@@ -1,3 +1,5 @@
+import { nameSchema } from '#contract/common/id.ts'
+
 import type { Database } from '../base/database.ts'
 
 /** A name that the person typed belongs to another Bot. */
@@ -28,7 +30,7 @@ export function freeBotName(name: string, taken: ReadonlySet<string>): string {
 /** `exact` is for a name that the person typed, `free` for one that the program chose. */
 export function uniqueBotName(database: Database, name: string, mode: 'exact' | 'free', exceptId?: string): string {
   const taken = activeBotNameKeys(database, exceptId)
-  const trimmed = name.trim()
+  const trimmed = nameSchema.parse(name.trim())
   if (mode === 'free') return freeBotName(trimmed, taken)
   if (taken.has(botNameKey(trimmed))) throw new BotNameTakenError()
   return trimmed

@@ -37,6 +37,8 @@ test('names are unique among active Bots, whatever their case or width', () => {
   expect(() => store.bots.create({ ...ann, name: 'ann' }, { exactName: true })).toThrow('bot_name_taken')
   expect(store.bots.create({ ...ann, name: 'ann ' }).name).toBe('ann 2')
   expect(store.bots.update(ann.id, { name: 'ANN' })?.name).toBe('ANN')
+  expect(() => store.bots.update(ann.id, { name: ' ' })).toThrow()
+  expect(() => createBot(store, ' ')).toThrow()
 
   store.bots.archive(ann.id)
   const successor = store.bots.create({ ...ann, archivedAt: null, name: 'Ann' }, { exactName: true })

@@ -102,7 +102,7 @@ export class BotsRepo {
         if (current.archivedAt) bot.name = this.uniqueName(bot.name, 'free', id)
         else if (changes.name !== undefined) bot.name = this.uniqueName(bot.name, 'exact', id)
       }
-      updateRow(this.#database, 'bots', id, botValues(BotSchema.parse(bot)))
+      updateRow(this.#database, 'bots', id, botValues(bot))
       if (changes.avatarImage !== undefined) this.saveAvatar(id, changes.avatarImage)
       return bot
     })
