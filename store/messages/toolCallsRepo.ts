@@ -71,10 +71,10 @@ export class ToolCallsRepo {
 
   /** What a change doesn't name stays as it is. */
   update(id: string, { logPath, performance, ...change }: ToolCallChange): StoredToolCall | undefined {
-    const { codeAnalysis, settingsAction, ...changes } = changeSchema.parse(change)
+    const durationMs = performance?.durationMs ?? change.durationMs
+    const { codeAnalysis, settingsAction, ...changes } = changeSchema.parse({ ...change, durationMs })
     const values = defined({
       ...changes,
-      durationMs: performance?.durationMs ?? changes.durationMs,
       codeAnalysis: codeAnalysis && JSON.stringify(codeAnalysis),
       settingsAction: settingsAction && JSON.stringify(settingsAction),
       logPath,
