@@ -24,12 +24,17 @@ export class OwnerPreferences {
 
   /** Asks the system anew whether it starts the owner at login: the person may have changed that there. */
   refresh(): Promise<void> {
-    this.#refreshing ??= this.#inOrder(async () => {
-      this.#state.update({ management: await this.#manager.query() })
-    }).finally(() => {
+    this.#refreshing ??= this.#refresh().finally(() => {
       this.#refreshing = undefined
     })
     return this.#refreshing
+  }
+
+  async #refresh(): Promise<void> {
+    const known = this.#state.management
+    const management = await this.#manager.query()
+    // A change that was made meanwhile knows better.
+    if (this.#state.management === known) this.#state.update({ management })
   }
 
   async change(patch: BackgroundPreferencesPatch, brain: BrainHost): Promise<void> {

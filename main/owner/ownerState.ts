@@ -47,6 +47,10 @@ export class OwnerState {
     return this.#now.preferences
   }
 
+  get management(): LoginManagement {
+    return this.#now.management
+  }
+
   /** Why no brain can start; stays for the owner's life. */
   get startupFailure(): BackgroundStatus['reason'] {
     return this.#startupFailure
