@@ -37,9 +37,9 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
   const lifetime = new AbortController()
   const { signal } = lifetime
   app.onAboutToQuit(() => lifetime.abort())
-  const redactor = createRedactor()
-  const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
   try {
+    const redactor = createRedactor()
+    const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
     const start = role === 'owner' ? startOwner : await openInterface({ shell, dataDir, outputDir, logger })
     const identity = await bundleIdentity(import.meta.filename, manifest.version)
     const version = `${manifest.version}:${identity}`
