@@ -10,10 +10,9 @@ import { useRpc } from './rpc.ts'
 export function MainScreen() {
   const { peer } = useRpc()
   const { view, navigate } = useNavigation()
-  const bot = useShownBot()
-  const groupId = view.name === 'chat' ? view.groupId : undefined
-  const current = groupId === undefined ? bot && `dm:${bot.id}` : `group:${groupId}`
+  // What has no screen yet leaves the conversation where it is.
   const Screen = screens[view.name] ?? screens.chat
+  const current = useConversationKey(Screen === screens.chat)
 
   const open = (conversationKey: string): void => {
     if (conversationKey === current) return
@@ -30,4 +29,12 @@ export function MainScreen() {
       {overlays.map((Overlay, index) => <Overlay key={index} />)}
     </>
   )
+}
+
+/** The row of the sidebar that the screen belongs to. */
+function useConversationKey(inChat: boolean): string | undefined {
+  const { view } = useNavigation()
+  const bot = useShownBot()
+  if (!inChat) return undefined
+  return view.name === 'chat' && view.groupId !== undefined ? `group:${view.groupId}` : bot && `dm:${bot.id}`
 }

@@ -5,11 +5,11 @@ import { page } from 'vitest/browser'
 
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
-import { createPeer } from '#contract/rpc/peer.ts'
 import type { Settings } from '#contract/settings/settings.ts'
 
 import { DateField } from '../kit/dates/DateField.tsx'
 import { AppDialog } from '../kit/dialog/AppDialog.tsx'
+import { connectedPeers } from '../shared/testPeers.ts'
 import { type BrainPeer, RpcContext } from './rpc.ts'
 import { type SettingsContextValue, useSettings, useT } from './settings.ts'
 import { SettingsProvider } from './SettingsProvider.tsx'
@@ -21,20 +21,6 @@ const stored: Settings = {
   openAtLogin: true,
   showTrayIcon: true,
   closeToTrayHintShown: false,
-}
-
-/** Two peers that talk to each other at once, one of them as the brain. */
-function createBrain(): { page: BrainPeer; brain: BrainPeer } {
-  const listeners: ((message: unknown) => void)[] = []
-  const port = (own: 0 | 1) => ({
-    post: (message: unknown) => listeners[1 - own]?.(message),
-    onMessage(listener: (message: unknown) => void) {
-      listeners[own] = listener
-      return () => {}
-    },
-  })
-  const tables = { methods: Methods, events: Events }
-  return { page: createPeer(port(0), tables), brain: createPeer(port(1), tables) }
 }
 
 let current: SettingsContextValue | undefined
@@ -61,7 +47,7 @@ afterEach(() => {
 })
 
 test('a read that began before a change does not bring the old values back', async () => {
-  const { page, brain } = createBrain()
+  const [peer, brain] = connectedPeers(Methods, Events)
   const slowRead = Promise.withResolvers<Settings>()
   const asked = new Promise<void>((resolve) => {
     brain.handle('settings.get', () => {
@@ -70,7 +56,7 @@ test('a read that began before a change does not bring the old values back', asy
     })
   })
   brain.handle('settings.set', ({ language = 'system', theme = 'system' }) => ({ ...stored, language, theme }))
-  show(page)
+  show(peer)
   await asked
   expect(current).toMatchObject({ language: 'zh', theme: 'system' })
 
@@ -87,17 +73,17 @@ test('a read that began before a change does not bring the old values back', asy
 })
 
 test('a change that fails is undone, and told to whoever made it', async () => {
-  const { page, brain } = createBrain()
+  const [peer, brain] = connectedPeers(Methods, Events)
   brain.handle('settings.get', () => stored)
   brain.handle('settings.set', () => Promise.reject(new Error('full disk')))
-  show(page)
+  show(peer)
   await expect.poll(() => current?.theme).toBe('dark')
   await expect(current?.update({ theme: 'light' })).rejects.toThrow('Internal error')
   await expect.poll(() => current?.theme).toBe('dark')
 })
 
 test('open dialogs and calendars change their language where they stand', async () => {
-  const { page: peer, brain } = createBrain()
+  const [peer, brain] = connectedPeers(Methods, Events)
   brain.handle('settings.get', () => ({ ...stored, language: 'en' }))
   function Dialog() {
     const t = useT()
@@ -116,7 +102,7 @@ test('open dialogs and calendars change their language where they stand', async 
 })
 
 test('a text about the proxy names the one in use', async () => {
-  const { page: peer, brain } = createBrain()
+  const [peer, brain] = connectedPeers(Methods, Events)
   brain.handle('network.getConfig', () => ({ enabled: true, address: 'http://proxy.example:8080', hasCredentials: false }))
   show(peer)
   await expect.poll(() => current?.t('errors.proxy_unavailable')).toContain('http://proxy.example:8080')
