@@ -88,7 +88,7 @@ export class ImageArtifactsRepo {
       const { run, reply } = found
       if (run.status !== 'running' || reply.status !== 'streaming') refuse('image_artifact_generation_invalid')
       this.#database.run('UPDATE image_artifacts SET generation_succeeded_at = ? WHERE source_run_id = ?', now(), sourceRunId)
-      this.#store.messages.update(reply.id, { usage: { ...recordedFacts(reply), imageArtifactSourceRunId: sourceRunId } })
+      this.#store.messages.record(reply.id, { imageArtifactSourceRunId: sourceRunId })
     })
   }
 

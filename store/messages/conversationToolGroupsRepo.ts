@@ -1,7 +1,5 @@
 import * as z from 'zod'
 
-import { recordedFacts } from '#contract/chat/usage.ts'
-
 import { readJson } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
@@ -37,6 +35,6 @@ export class ConversationToolGroupsRepo {
     if (!message?.runId || message.role !== 'assistant' || message.botId !== botId || message.conversationId !== topicId) {
       throw new Error('tool_groups_scope_changed')
     }
-    this.#store.messages.update(messageId, { usage: { ...recordedFacts(message), toolGroups } })
+    this.#store.messages.record(messageId, { toolGroups })
   }
 }

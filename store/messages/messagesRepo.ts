@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { type Message, MessageSchema } from '#contract/chat/message.ts'
-import { attachmentContinuationOf } from '#contract/chat/usage.ts'
+import { attachmentContinuationOf, recordedFacts } from '#contract/chat/usage.ts'
 
 import type { SqlValue } from '../base/database.ts'
 import { refuse } from '../base/errors.ts'
@@ -99,18 +99,13 @@ export class MessagesRepo {
 
   /** Null is a value; a usage replaces the old one whole. */
   update(id: string, change: MessageChange): Message | undefined {
-    const changes = defined(changeSchema.parse(change))
-    return this.#database.transaction(() => {
-      const current = this.get(id)
-      if (!current) return undefined
-      const message = MessageSchema.parse({ ...current, ...changes, updatedAt: now() })
-      const { content, status, runId, errorCode, usage, updatedAt } = message
-      updateRow(this.#database, 'messages', id, { content, status, runId, errorCode, usage: json(usage), updatedAt })
-      if (current.status === 'streaming' && status !== 'streaming') this.#appendFinalized(message)
-      return message
-    })
+    return this.#change(id, () => change)
   }
 
+  /** Adds to the facts that are recorded about the message, whoever recorded the others. */
+  record(id: string, facts: Record<string, Message['usage']>, change: Omit<MessageChange, 'usage'> = {}): Message | undefined {
+    return this.#change(id, (message) => ({ ...change, usage: { ...recordedFacts(message), ...facts } }))
+  }
   /** The page that ends before a message, or the newest one; oldest first. */
   list(topicId: string, { before, limit = defaultPageLimit }: { before?: string; limit?: number } = {}): Message[] {
     if (!Number.isSafeInteger(limit) || limit < 1 || limit > maxPage) refuse('Invalid message limit')
@@ -225,6 +220,19 @@ export class MessagesRepo {
 
   #all(where: string, ...values: SqlValue[]): Message[] {
     return this.#database.all<Row>(`SELECT ${messageColumns} FROM messages WHERE ${where}`, ...values).map(parseMessage)
+  }
+
+  #change(id: string, changeOf: (current: Message) => MessageChange): Message | undefined {
+    return this.#database.transaction(() => {
+      const current = this.get(id)
+      if (!current) return undefined
+      const changes = defined(changeSchema.parse(changeOf(current)))
+      const message = MessageSchema.parse({ ...current, ...changes, updatedAt: now() })
+      const { content, status, runId, errorCode, usage, updatedAt } = message
+      updateRow(this.#database, 'messages', id, { content, status, runId, errorCode, usage: json(usage), updatedAt })
+      if (current.status === 'streaming' && status !== 'streaming') this.#appendFinalized(message)
+      return message
+    })
   }
 
   #topic(id: string): TopicFacts {

@@ -160,7 +160,7 @@ export class TaskResultsRepo {
     if (completed && run.botId === source.botId && run.messageId === source.id && run.conversationId === source.conversationId) {
       copied.imageArtifactSourceRunId = run.id
     }
-    messages.update(targetId, { usage: { ...recordedFacts(target), ...copied } })
+    messages.record(targetId, copied)
   }
 
   /** Passes a question that waits in a thread on to a message of the topic above it. */
@@ -172,8 +172,7 @@ export class TaskResultsRepo {
     if (!thread?.groupId || topic?.kind !== 'group' || thread.threadOf !== topic.id || thread.groupId !== topic.groupId) return
     const pause = UserQuestionPauseSchema.safeParse(recordedFacts(source).executionPause).data
     if (!pause || pause.sourceMessageId) return
-    const executionPause = { ...pause, sourceMessageId: source.id }
-    messages.update(targetId, { usage: { ...recordedFacts(target), executionPause } })
+    messages.record(targetId, { executionPause: { ...pause, sourceMessageId: source.id } })
   }
 
   get #database() {

@@ -1,5 +1,6 @@
 import { chatAddition, type ChatAddition, type ChatAdditionMode } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
+import { recordedFacts } from '#contract/chat/usage.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { AgentInput } from '#platform/agent/run.ts'
 import type { Store } from '#store/store.ts'
@@ -60,20 +61,16 @@ export class Additions {
   }
 
   #mark(message: Message, change: Partial<ChatAddition>): Message {
-    const addition = { ...chatAddition(message), ...change }
-    const usage = { ...asRecord(message.usage), chatAddition: addition }
-    const marked = this.#store.messages.update(message.id, { usage }) ?? message
+    const marked = this.#store.messages.record(message.id, { chatAddition: { ...chatAddition(message), ...change } }) ?? message
     this.#announce(marked)
     return marked
   }
 }
-
-const asRecord = (usage: Message['usage']) => (typeof usage === 'object' && !Array.isArray(usage) ? usage : {})
 
 /** An addition as it is when the process that held it is gone: nobody told its message so. */
 export function withFinalState(message: Message): Message {
   const addition = chatAddition(message)
   if (addition?.state !== 'queued' && addition?.state !== 'received') return message
   const state = addition.state === 'queued' ? 'unsent' : 'interrupted'
-  return { ...message, usage: { ...asRecord(message.usage), chatAddition: { ...addition, state } } }
+  return { ...message, usage: { ...recordedFacts(message), chatAddition: { ...addition, state } } }
 }

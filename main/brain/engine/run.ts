@@ -39,7 +39,7 @@ export class Run {
     this.#sessions = sessions
     this.#task = task
     this.#additions = new Additions(brain.store, (message) => this.announce(message))
-    this.#reply = this.#newReply(replyId, task.question.id)
+    this.#reply = this.#newReply(replyId)
   }
 
   get hasEnded(): boolean {
@@ -104,8 +104,8 @@ export class Run {
     }
   }
 
-  #newReply(messageId: string, replyTo: string): Reply {
-    return new Reply(this.#brain, { botId: this.botId, conversationId: this.topicId, runId: this.id, messageId }, replyTo)
+  #newReply(messageId: string): Reply {
+    return new Reply(this.#brain, { botId: this.botId, conversationId: this.topicId, runId: this.id, messageId })
   }
 
   /** What was said so far answered what came before, so a new reply begins below the addition. */
@@ -118,7 +118,7 @@ export class Run {
     const finished = this.#reply
     finished.close()
     const messages = store.database.transaction(() => {
-      const ended = store.messages.update(finished.route.messageId, { content: finished.text, status: 'done', usage: finished.facts('stop') })
+      const ended = store.messages.record(finished.route.messageId, finished.facts('stop'), { content: finished.text, status: 'done' })
       const next = store.messages.insert({
         id, conversationId: this.topicId, role: 'assistant', content: '', status: 'streaming', runId: this.id, botId: this.botId,
         usage: { chatReplyTo: latest }, markUnread: false,
@@ -126,7 +126,7 @@ export class Run {
       store.runs.reply(this.id, id)
       return ended ? [ended, next] : [next]
     })
-    this.#reply = this.#newReply(id, latest)
+    this.#reply = this.#newReply(id)
     this.announce(...messages)
     return input
   }
@@ -152,13 +152,14 @@ export class Run {
     this.#reply.close()
     const isDone = outcome.status === 'done'
     const stopReason = isDone ? outcome.result.stopReason : outcome.status
-    const usage = { ...this.#reply.facts(stopReason), model: { ...this.#task.model }, ...(isDone && { tokens: { ...outcome.result.usage } }) }
-    store.database.transaction(() => {
-      store.messages.update(route.messageId, { content: text, usage, ...(isDone && { status: 'done' }) })
+    const facts = { ...this.#reply.facts(stopReason), model: { ...this.#task.model }, ...(isDone && { tokens: { ...outcome.result.usage } }) }
+    const usage = store.database.transaction(() => {
+      const message = store.messages.record(route.messageId, facts, { content: text, ...(isDone && { status: 'done' }) })
       store.runs.finish(this.id, outcome.status, stopReason, isDone ? null : outcome.code)
       if (outcome.status !== 'aborted') store.sidebar.activity(`dm:${this.botId}`, true)
       // A stop of the brain still has to say that it was one.
       if (!this.#brain.stopping.aborted) store.runEvents.sealTerminal(this.id)
+      return message?.usage
     })
     this.#additions.close(!isDone)
     if (outcome.status === 'error') this.#brain.emit('chat.error', { ...route, code: outcome.code, message: outcome.code })

@@ -73,6 +73,21 @@ test('a message is answered piece by piece, stored and remembered', async () => 
   expect(await brain.client.call('topics.list', { botId })).toMatchObject([{ title: 'Hello you', isCurrent: true }])
 })
 
+test('what others record about a reply while it is written stays', async () => {
+  const held = heldReply()
+  const begun = next('chat.delta')
+  const { userMessageId, assistantMessageId } = await send('Draw a tide')
+  await begun
+  const store = openStore(folder.path, (text) => text)
+  store.messages.record(assistantMessageId, { imageCount: 1 })
+  store.close()
+  const done = next('chat.done')
+  held.resolve()
+  const usage = { chatReplyTo: userMessageId, imageCount: 1, stopReason: 'stop' }
+  expect((await done).usage).toMatchObject(usage)
+  expect((await history())[1]?.usage).toMatchObject(usage)
+})
+
 test('what was stored outlives the process, and the Bot still knows it', async () => {
   const done = next('chat.done')
   await send('Remember the tide')
