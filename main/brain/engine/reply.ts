@@ -9,24 +9,21 @@ export interface ReplyRoute {
 }
 
 /** A crash costs this much of a reply at most; saving each piece would cost more than the pieces. */
-const SAVE_INTERVAL_MS = 500
+const SAVE_INTERVAL_MS = 100
 
 /** The text of a reply while it is written: pages get each piece, the store gets it in steps. */
 export class Reply {
   readonly route: ReplyRoute
   readonly #brain: Brain
-  readonly #replyTo: string
   #text = ''
   /** Where the latest part begins; what stands before it was said on the way. */
   #partStart = 0
   #partEnded = false
   #saving: NodeJS.Timeout | undefined
 
-  /** `replyTo` is the message that is answered. */
-  constructor(brain: Brain, route: ReplyRoute, replyTo: string) {
+  constructor(brain: Brain, route: ReplyRoute) {
     this.route = route
     this.#brain = brain
-    this.#replyTo = replyTo
   }
 
   get text(): string {
@@ -54,7 +51,7 @@ export class Reply {
 
   /** What is recorded with the finished text. */
   facts(stopReason: string) {
-    return { chatReplyTo: this.#replyTo, stopReason, ...(this.#partStart > 0 && { progressTextStart: this.#partStart }) }
+    return { stopReason, ...(this.#partStart > 0 && { progressTextStart: this.#partStart }) }
   }
 
   #save(): void {
