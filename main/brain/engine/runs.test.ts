@@ -136,6 +136,7 @@ test('a tool that a crash cut off may have done its work: its outcome is unknown
   brain = await startTestBrain(folder.path)
   expect(await history()).toMatchObject([{ content: 'Sending', status: 'aborted', usage: { stopReason: 'interrupted' }, tools: [{ status: 'aborted' }] }])
   expect(store.toolJournal.get(id)?.state).toBe('unknown')
+  expect(store.audit.list()).toMatchObject([{ kind: 'tool.journal.unknown', detail: { reasonCode: 'journal_recovered', entryCount: 1 } }])
   expect(store.runEvents.publicPage(runId, 0).events.at(-1)?.kind).toBe('run.sealed')
   store.close()
   expect(server.requests).toEqual([])

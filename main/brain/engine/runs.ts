@@ -34,8 +34,13 @@ class Runs {
 
   /** Settles what an earlier process left unfinished: such runs are never started again by themselves. */
   recover(): void {
-    const { runs, toolCalls, drafts, toolJournal, reviews, runEvents } = this.#brain.store
-    for (const repository of [runs, toolCalls, drafts, toolJournal, reviews]) repository.recover()
+    const { audit, bots, runs, toolCalls, drafts, toolJournal, reviews, runEvents } = this.#brain.store
+    for (const repository of [runs, toolCalls, drafts, reviews]) repository.recover()
+    const entryCount = toolJournal.recover().length
+    const mainBot = bots.getMain()
+    if (mainBot && entryCount > 0) {
+      audit.append({ botId: mainBot.id, kind: 'tool.journal.unknown', detail: { reasonCode: 'journal_recovered', entryCount } })
+    }
     // Only now has everybody added to the runs' logs.
     let page = { count: 0, last: '' }
     do page = runEvents.sealTerminalPage({ after: page.last })
