@@ -43,7 +43,8 @@ export interface OwnerOptions {
   logger: Logger
   redactor: Redactor
   timing: StartupTiming
-  prelaunchedBrain?: PrelaunchedBrain
+  /** Started early, where that was possible. */
+  prelaunchedBrain: PrelaunchedBrain | undefined
   reservation: DescriptorReservation
 }
 

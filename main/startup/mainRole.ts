@@ -5,7 +5,6 @@ import { inspect } from 'node:util'
 
 import { createShell } from '#platform/shell/shell.ts'
 
-import type { OpenWindowOptions } from '../interface/openWindow.ts'
 import { createLogger } from '../log/logger.ts'
 import { createRedactor } from '../log/redactor.ts'
 import manifest from '../../package.json' with { type: 'json' }
@@ -13,7 +12,7 @@ import { bundleIdentity } from './bundleIdentity.ts'
 import { startCompileCache } from './compileCache.ts'
 import { resolveDataDir } from './dataFolder.ts'
 import { entryEnvironment } from './entryEnvironment.ts'
-import { type RoleStart, startMain } from './startMain.ts'
+import { type RoleOptions, type RoleStart, startMain } from './startMain.ts'
 
 /** Starts the owner or the interface, unless another process already is the one of this data folder. */
 export async function startMainRole(role: 'owner' | 'interface'): Promise<void> {
@@ -40,7 +39,7 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
   try {
     const redactor = createRedactor()
     const logger = createLogger({ dir: join(dataDir, role === 'owner' ? 'host-logs' : 'gui-logs'), redactor, dev })
-    const start = role === 'owner' ? startOwner : await openInterface({ shell, dataDir, outputDir, logger })
+    const start = await begin[role]({ shell, dataDir, outputDir, originalEnv, logger })
     const identity = await bundleIdentity(import.meta.filename, manifest.version)
     const version = `${manifest.version}:${identity}`
     const compileCache = { root: join(dataDir, 'main-compile-cache'), identity }
@@ -71,15 +70,23 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
   }
 }
 
-// The code of a role is loaded only when it is needed: no role pays for that of another.
+type Begin = (options: Pick<RoleOptions, 'shell' | 'dataDir' | 'outputDir' | 'originalEnv' | 'logger'>) => Promise<RoleStart>
 
-const startOwner: RoleStart = async (options) => (await import('./ownerRole.ts')).startOwner(options)
-
-/** Opens the window at once. Its browser takes longest to start, and needs nothing of what is loaded meanwhile. */
-async function openInterface(options: OpenWindowOptions): Promise<RoleStart> {
-  const { openWindow } = await import('../interface/openWindow.ts')
-  const opened = openWindow(options)
-  return async (roleOptions) => (await import('./interfaceRole.ts')).startInterface({ ...roleOptions, opened })
+/**
+ * Each role begins with the process that takes longest to start and needs nothing of what is loaded meanwhile. Its code is
+ * loaded only here, so that no role pays for that of another.
+ */
+const begin: Record<'owner' | 'interface', Begin> = {
+  async owner(options) {
+    const { prelaunchBrain } = await import('./prelaunchBrain.ts')
+    const prelaunchedBrain = prelaunchBrain(options)
+    return async (rest) => (await import('./ownerRole.ts')).startOwner({ ...rest, prelaunchedBrain })
+  },
+  async interface(options) {
+    const { openWindow } = await import('../interface/openWindow.ts')
+    const opened = openWindow(options)
+    return async (rest) => (await import('./interfaceRole.ts')).startInterface({ ...rest, opened })
+  },
 }
 
 function createFolder(path: string): string {

@@ -12,7 +12,7 @@ export function desktopRegistrationSkipReason({ dev, env }: RegistrationScope): 
   return env.VESKBOT_DATA_DIR === undefined ? undefined : 'separate_data_dir'
 }
 
-export function loginItemSyncEnabled(scope: RegistrationScope): boolean {
+function loginItemSyncEnabled(scope: RegistrationScope): boolean {
   return desktopRegistrationSkipReason(scope) === undefined
 }
 

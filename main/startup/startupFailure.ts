@@ -16,9 +16,9 @@ const keys = {
   background_socket_path_too_long: 'background.startupDataFolderPathTooLong',
 } as const
 
-export type FailureKey = (typeof keys)[keyof typeof keys] | 'background.startupFailed'
+type FailureKey = (typeof keys)[keyof typeof keys] | 'background.startupFailed'
 
-export function failureKey(code: string): FailureKey {
+function failureKey(code: string): FailureKey {
   return isNameOf(keys, code) ? keys[code] : 'background.startupFailed'
 }
 
