@@ -4,7 +4,7 @@ export const maxStepRows = 128
 const workMs = 12
 
 /** Handles rows for a few milliseconds, so that no step keeps other writers waiting; gives how many it has handled. */
-export function workThrough<T>(rows: readonly T[], handle: (row: T) => void): number {
+export function workThrough<T>(rows: Iterable<T>, handle: (row: T) => void): number {
   const start = performance.now()
   let handled = 0
   for (const row of rows) {

@@ -37,11 +37,17 @@ export type FileChange = z.infer<typeof changeSchema>
 const rowSchema = changeSchema.extend({ id: IdSchema, runId: IdSchema, botId: IdSchema, createdAt: datetime })
 
 type Optional = 'beforeMode' | 'afterMode' | 'rootDevice' | 'rootInode'
-export type NewFileChange = { runId: string; botId: string } & Omit<FileChange, Optional> & Partial<Pick<FileChange, Optional>>
+export type NewFileChange = { runId: string; botId: string } & Omit<FileChange, Optional> &
+  Partial<Pick<FileChange, Optional>>
 
 export interface ChangesTarget {
   groupId?: string
   conversationId?: string
+  botId: string
+}
+
+export interface ExpiredRun {
+  runId: string
   botId: string
 }
 
@@ -67,7 +73,10 @@ export class RunFileChangesRepo {
       id: randomUUID(),
       createdAt: now(),
     })
-    const recorded = this.#database.get<{ count: number }>('SELECT count(*) AS count FROM run_file_changes WHERE run_id = ?', row.runId)
+    const recorded = this.#database.get<{ count: number }>(
+      'SELECT count(*) AS count FROM run_file_changes WHERE run_id = ?',
+      row.runId,
+    )
     if (recorded && recorded.count >= RUN_FILE_CHANGE_LIMIT) return false
     return insertRow(this.#database, 'run_file_changes', row)
   }
@@ -126,20 +135,31 @@ export class RunFileChangesRepo {
    * Forgets runs whose newest change is older, as many as a short step allows, and names them, so that their stored
    * contents can go too. None are left when nothing comes back.
    */
-  expire(cutoff: string, limit = 500): { runId: string; botId: string }[] {
-    const runs = this.#database.all<{ runId: string; botId: string }>(
-      `SELECT DISTINCT run_id AS runId, bot_id AS botId FROM run_file_changes AS change
-      WHERE created_at < ?1 AND NOT EXISTS (SELECT 1 FROM run_file_changes WHERE run_id = change.run_id AND created_at >= ?1)
-      LIMIT ?2`,
-      cutoff,
-      limit,
-    )
-    const removed = workThrough(runs, ({ runId }) => this.#database.run('DELETE FROM run_file_changes WHERE run_id = ?', runId))
-    return runs.slice(0, removed)
+  expire(cutoff: string, limit = 500): ExpiredRun[] {
+    const expired: ExpiredRun[] = []
+    workThrough(this.#old(cutoff, limit), (run) => {
+      this.#database.run('DELETE FROM run_file_changes WHERE run_id = ?', run.runId)
+      expired.push(run)
+    })
+    return expired
   }
 
   get #database() {
     return this.#store.database
+  }
+
+  /** Each is looked for once the one before it is gone, so the search begins at the oldest change and ends there. */
+  *#old(cutoff: string, limit: number): Iterable<ExpiredRun> {
+    for (let count = 0; count < limit; count++) {
+      const run = this.#database.get<ExpiredRun>(
+        `SELECT run_id AS runId, bot_id AS botId FROM run_file_changes AS change
+        WHERE created_at < ?1 AND NOT EXISTS (SELECT 1 FROM run_file_changes WHERE run_id = change.run_id AND created_at >= ?1)
+        ORDER BY created_at LIMIT 1`,
+        cutoff,
+      )
+      if (!run) return
+      yield run
+    }
   }
 
   #latestOf(where: string, id: string): string | undefined {
