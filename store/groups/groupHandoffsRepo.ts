@@ -12,6 +12,7 @@ import {
   HandoffStateSchema,
 } from '#contract/groups/handoff.ts'
 
+import { limited } from '../base/page.ts'
 import { columns, defined, insertRow, json, now, parseJson, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
@@ -67,7 +68,7 @@ export class GroupHandoffsRepo {
       ORDER BY created_at, task_id LIMIT ?`,
       workflowRunId,
       stepId,
-      Math.min(Math.max(limit, 1), maxOfStep),
+      limited(limit, maxOfStep),
     )
     return rows.map(({ taskId }) => taskId)
   }

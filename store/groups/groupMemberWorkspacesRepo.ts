@@ -5,6 +5,7 @@ import { datetime } from '#contract/common/time.ts'
 import { type GroupMemberWorkspace, GroupMemberWorkspaceSchema } from '#contract/groups/group.ts'
 
 import type { SqlValue } from '../base/database.ts'
+import { limited } from '../base/page.ts'
 import { columns, columnsOf, insertRow, now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
@@ -74,7 +75,7 @@ export class GroupMemberWorkspacesRepo {
 
   /** Neither integrated nor removed, the longest untouched first. */
   open(limit = maxPage): StoredMemberWorkspace[] {
-    return this.#all(`WHERE ${isOpen} ORDER BY updated_at LIMIT ?`, Math.min(Math.max(limit, 1), maxPage))
+    return this.#all(`WHERE ${isOpen} ORDER BY updated_at LIMIT ?`, limited(limit, maxPage))
   }
 
   byIntegrationPath(path: string): StoredMemberWorkspace[] {
