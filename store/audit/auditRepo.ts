@@ -3,7 +3,12 @@ import { randomUUID } from 'node:crypto'
 import type * as z from 'zod'
 
 import { type AuditEntry, AuditEntrySchema } from '#contract/audit/entry.ts'
-import { type ActivityCountQuery, type AuditCountBucket, AuditCountBucketSchema, type AuditQuery } from '#contract/audit/methods.ts'
+import {
+  type ActivityCountQuery,
+  type AuditCountBucket,
+  AuditCountBucketSchema,
+  type AuditQuery,
+} from '#contract/audit/methods.ts'
 
 import { maxStepRows } from '../base/boundedStep.ts'
 import { defaultPageLimit, type Filter, readPage } from '../base/page.ts'
@@ -29,9 +34,18 @@ export class AuditRepo {
 
   /** An entry belongs to the group that its detail names, or else to that of its run. */
   append(entry: NewAuditEntry): AuditEntry {
-    const record = AuditEntrySchema.parse({ at: now(), summary: '', detail: {}, runId: null, ...entry, id: randomUUID() })
+    const record = AuditEntrySchema.parse({
+      at: now(),
+      summary: '',
+      detail: {},
+      runId: null,
+      ...entry,
+      id: randomUUID(),
+    })
     const { detail, runId } = record
-    const groupId = detail.groupId ?? this.#database.get<{ id: string | null }>('SELECT group_id AS id FROM runs WHERE id = ?', runId)?.id
+    const groupId =
+      detail.groupId ??
+      this.#database.get<{ id: string | null }>('SELECT group_id AS id FROM runs WHERE id = ?', runId)?.id
     insertRow(this.#database, 'audit_log', { ...record, detail: JSON.stringify(detail), groupId })
     return record
   }
@@ -43,11 +57,15 @@ export class AuditRepo {
     if (groupId !== undefined) filters.push(['group_id', groupId])
     if (kind !== undefined) filters.push(['kind', kind])
     const query = { table: 'audit_log', columns: entryColumns, timeColumn: 'at', filters }
-    const rows = readPage<Row>(this.#database, { ...query, page: { before, limit } })
-    const entries = rows.flatMap((row) => AuditEntrySchema.safeParse({ ...row, detail: parseJson(row.detail) }).data ?? [])
-    const last = rows.at(-1)
-    if (!last || rows.length < limit || entries.length === limit) return entries
-    return [...entries, ...this.list({ botId, groupId, kind, before: String(last.id), limit: limit - entries.length })]
+    const entries: AuditEntry[] = []
+    let cursor = before
+    let rows: (Row & { id: string })[]
+    do {
+      rows = readPage(this.#database, { ...query, page: { before: cursor, limit } })
+      entries.push(...rows.flatMap((row) => readEntry(row) ?? []))
+      cursor = rows.at(-1)?.id
+    } while (rows.length === limit && entries.length < limit)
+    return entries.slice(0, limit)
   }
 
   /** How many things happened since a time, by what the activity log can filter. */
@@ -83,3 +101,6 @@ export class AuditRepo {
     return this.#store.database
   }
 }
+
+const readEntry = ({ detail, ...row }: Row): AuditEntry | undefined =>
+  AuditEntrySchema.safeParse({ ...row, detail: parseJson(detail) }).data
