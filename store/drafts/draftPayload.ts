@@ -36,7 +36,9 @@ export const DraftPayloadSchema = z.strictObject({
   capabilityImpl: nameSchema.optional(),
   groupId: IdSchema.optional(),
   /** For the person's review only: neither an argument nor an authority. */
-  calendarPresentation: z.strictObject({ timeZone: z.string().min(1).max(200), name: z.string().max(512).optional() }).optional(),
+  calendarPresentation: z
+    .strictObject({ timeZone: z.string().min(1).max(200), name: z.string().max(512).optional() })
+    .optional(),
   origin: originSchema.optional(),
 })
 export type DraftPayload = z.infer<typeof DraftPayloadSchema>

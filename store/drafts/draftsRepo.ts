@@ -1,3 +1,5 @@
+import * as z from 'zod'
+
 import type { ApprovalStatus } from '#contract/approvals/policy.ts'
 import type { BotPage } from '#contract/common/page.ts'
 import {
@@ -53,7 +55,10 @@ export class DraftsRepo {
   }
 
   get(approvalId: string): { view: DraftView; payload: DraftPayload } | undefined {
-    const row = this.#database.get<Row>(`SELECT ${viewColumns}, payload FROM ${draftTables} WHERE approval_id = ?`, approvalId)
+    const row = this.#database.get<Row>(
+      `SELECT ${viewColumns}, payload FROM ${draftTables} WHERE approval_id = ?`,
+      approvalId,
+    )
     if (!row) return undefined
     const { payload, ...view } = row
     return { view: parseView(view), payload: DraftPayloadSchema.parse(parseJson(payload)) }
@@ -130,8 +135,10 @@ export class DraftsRepo {
   /** Lets the caller send, once. Whatever happens to the machine from here on, the draft isn't sent again. */
   beginDispatch(approvalId: string): void {
     this.#database.durableTransaction(() => {
-      const sql = "UPDATE send_drafts SET dispatch_started = 1 WHERE approval_id = ? AND status = 'sending' AND dispatch_started = 0"
-      if (this.#database.run(sql, approvalId) === 0) throw new RpcError(RpcErrorCodes.draftResolved, 'draft_already_dispatched')
+      const sql =
+        "UPDATE send_drafts SET dispatch_started = 1 WHERE approval_id = ? AND status = 'sending' AND dispatch_started = 0"
+      const started = this.#database.run(sql, approvalId) > 0
+      if (!started) throw new RpcError(RpcErrorCodes.draftResolved, 'draft_already_dispatched')
       this.#append(approvalId, 'draft.dispatch_started')
     })
   }
@@ -151,10 +158,14 @@ export class DraftsRepo {
       const settle = (status: FinalDraftStatus, ids: string[]): void =>
         ids.forEach((id) => this.#settle(id, status, at, { recovered: true }))
       settle('unknown', this.#ids("send_drafts.status = 'sending'"))
-      settle('expired', this.#ids("send_drafts.status = 'pending' AND (approvals.status <> 'pending' OR expires_at <= ?)", at))
+      settle(
+        'expired',
+        this.#ids("send_drafts.status = 'pending' AND (approvals.status <> 'pending' OR expires_at <= ?)", at),
+      )
 
       // The plus makes SQLite begin with the few waiting approvals and not with every draft that ever ended like this.
-      const resolve = (status: ApprovalStatus, ids: string[]): void => ids.forEach((id) => this.#resolveApproval(id, status, at))
+      const resolve = (status: ApprovalStatus, ids: string[]): void =>
+        ids.forEach((id) => this.#resolveApproval(id, status, at))
       resolve('allowed', this.#ids("approvals.status = 'pending' AND +send_drafts.status = 'unknown'"))
       resolve('expired', this.#ids("approvals.status = 'pending' AND +send_drafts.status = 'expired'"))
     })
@@ -176,8 +187,10 @@ export class DraftsRepo {
   }
 
   #settle(approvalId: string, status: FinalDraftStatus, at: string, facts: object = {}): void {
-    const sql = "UPDATE send_drafts SET status = ?, resolved_at = ? WHERE approval_id = ? AND status IN ('pending', 'sending')"
-    if (this.#database.run(sql, status, at, approvalId) > 0) this.#append(approvalId, 'draft.status', { status, ...facts }, at)
+    const sql =
+      "UPDATE send_drafts SET status = ?, resolved_at = ? WHERE approval_id = ? AND status IN ('pending', 'sending')"
+    const settled = this.#database.run(sql, status, at, approvalId) > 0
+    if (settled) this.#append(approvalId, 'draft.status', { status, ...facts }, at)
   }
 
   #resolveApproval(id: string, status: ApprovalStatus, at: string): void {
@@ -191,8 +204,10 @@ export class DraftsRepo {
   }
 }
 
+const requestSchema = z.object({ draft: DraftMetadataSchema })
+
 /** The card as the approval recorded it, with the digest and the length of what would be sent now. */
 function parseView({ request, contentDigest, contentLength, ...row }: Row): DraftView {
-  const { draft } = parseJson(request) as { draft: object }
+  const { draft } = requestSchema.parse(parseJson(request))
   return DraftViewSchema.parse({ ...row, edited: row.edited === 1, draft: { ...draft, contentDigest, contentLength } })
 }

@@ -44,7 +44,8 @@ export function saveItems(database: Database, checkpointId: string, { items, ima
         before_json = iif(kind = 'add', before_json, coalesce(before_json, excluded.before_json))`,
     )
   }
-  const stored = (column: string): string => `SELECT ${column} AS image FROM file_checkpoint_items WHERE checkpoint_id = ?1`
+  const stored = (column: string): string =>
+    `SELECT ${column} AS image FROM file_checkpoint_items WHERE checkpoint_id = ?1`
   database.run(
     `UPDATE file_checkpoints SET image_bytes = (
       SELECT coalesce(sum(bytes), 0) FROM (

@@ -39,7 +39,10 @@ const hasOpenRestore = `EXISTS (SELECT 1 FROM file_restore_operations
   WHERE checkpoint_id = file_checkpoints.id AND state IN ('intent', 'running', 'interrupted'))`
 
 /** What a missing reason means. */
-const usualReasons: Partial<Record<string, RestoreItem['reason']>> = { conflict: 'file_changed', interrupted: 'recovery_interrupted' }
+const usualReasons: Partial<Record<string, RestoreItem['reason']>> = {
+  conflict: 'file_changed',
+  interrupted: 'recovery_interrupted',
+}
 
 /** The files that runs changed, as they were before and after, and the journal of every restore. */
 export class FileCheckpointsRepo {
@@ -195,7 +198,10 @@ export class FileCheckpointsRepo {
 
   /** For a restore that ended without reaching all of its files. */
   finishPending(restoreId: string): void {
-    this.#database.run("UPDATE file_restore_items SET state = 'interrupted' WHERE restore_id = ? AND state = 'pending'", restoreId)
+    this.#database.run(
+      "UPDATE file_restore_items SET state = 'interrupted' WHERE restore_id = ? AND state = 'pending'",
+      restoreId,
+    )
   }
 
   settle(restoreId: string, state: FileRestore['state']): void {
@@ -217,7 +223,9 @@ export class FileCheckpointsRepo {
   }
 
   #heads(where: string, ...values: SqlValue[]): CheckpointHead[] {
-    return this.#database.all<Row>(`SELECT ${headColumns} FROM file_checkpoints WHERE ${where}`, ...values).map(parseHead)
+    return this.#database
+      .all<Row>(`SELECT ${headColumns} FROM file_checkpoints WHERE ${where}`, ...values)
+      .map(parseHead)
   }
 
   #head(where: string, ...values: SqlValue[]): CheckpointHead | undefined {
@@ -231,7 +239,10 @@ export class FileCheckpointsRepo {
   #expire(id: string): void {
     const emptied = "before_json = NULL, after_json = NULL, reason = 'snapshot_missing'"
     this.#database.run(`UPDATE file_checkpoint_items SET ${emptied} WHERE checkpoint_id = ?`, id)
-    this.#database.run("UPDATE file_checkpoints SET state = 'expired', version = version + 1, image_bytes = 0 WHERE id = ?", id)
+    this.#database.run(
+      "UPDATE file_checkpoints SET state = 'expired', version = version + 1, image_bytes = 0 WHERE id = ?",
+      id,
+    )
   }
 
   #restored(where: string, id: string): Set<string> {
@@ -252,7 +263,10 @@ export class FileCheckpointsRepo {
   }
 
   #restores(where: string, ...values: SqlValue[]): FileRestore[] {
-    const rows = this.#database.all<Row & { id: string }>(`SELECT ${restoreColumns} FROM file_restore_operations WHERE ${where}`, ...values)
+    const rows = this.#database.all<Row & { id: string }>(
+      `SELECT ${restoreColumns} FROM file_restore_operations WHERE ${where}`,
+      ...values,
+    )
     return rows.map((row) => {
       const items = this.#database.all<{ itemId: string; state: string; reason: string | null }>(
         `SELECT item_id AS itemId, state, reason FROM file_restore_items WHERE restore_id = ? ORDER BY item_id LIMIT ${maxItems}`,
@@ -275,4 +289,7 @@ function parseHead({ scopeKey, identity, truncated, ...row }: Row): CheckpointHe
 }
 
 const isSamePlace = (a: CheckpointHead, b: CheckpointHead): boolean =>
-  a.botId === b.botId && a.scopeKey === b.scopeKey && a.identity.device === b.identity.device && a.identity.inode === b.identity.inode
+  a.botId === b.botId &&
+  a.scopeKey === b.scopeKey &&
+  a.identity.device === b.identity.device &&
+  a.identity.inode === b.identity.inode

@@ -17,11 +17,14 @@ const routineWorkplaceSchema = z.strictObject({
   folderId: FolderIdSchema.optional(),
   readonly: z.array(FolderIdSchema).max(256).optional(),
   cwd: FolderIdSchema.optional(),
-  temporaryRoots: z.array(z.strictObject({ id: IdSchema, path: AbsolutePathSchema })).max(202).optional(),
+  temporaryRoots: z
+    .array(z.strictObject({ id: IdSchema, path: AbsolutePathSchema }))
+    .max(202)
+    .optional(),
 })
 
 /** The run that made the images, and where it worked. */
-export const ImageSourceSchema = z.strictObject({
+const ImageSourceSchema = z.strictObject({
   botId: IdSchema,
   runId: IdSchema,
   messageId: IdSchema,

@@ -80,7 +80,12 @@ export class MemoryDreamRepo {
   }
 
   /** What the run has done since the last time, and up to which fact of an owner it has read. */
-  checkpoint(id: string, cursor: string | null, progress: DreamProgress, facts?: MemoryOwner & { through: number }): void {
+  checkpoint(
+    id: string,
+    cursor: string | null,
+    progress: DreamProgress,
+    facts?: MemoryOwner & { through: number },
+  ): void {
     const { merged, retired, proposed, receipts, fallback } = progress
     this.#database.transaction(() => {
       const run = this.last()
@@ -162,7 +167,8 @@ export class MemoryDreamRepo {
 
   /** At start-up: the run that an earlier process left unfinished may be resumed. */
   recover(at: string): void {
-    const sql = "UPDATE memory_dream_runs SET status = 'interrupted', finished_at = ?, budget_update = NULL WHERE status = 'running'"
+    const sql =
+      "UPDATE memory_dream_runs SET status = 'interrupted', finished_at = ?, budget_update = NULL WHERE status = 'running'"
     this.#database.run(sql, at)
   }
 

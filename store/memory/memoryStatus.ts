@@ -23,5 +23,11 @@ export function memoryStatus(database: Database, { scope, ownerId }: MemoryOwner
     scope,
     ownerId,
   )
-  return { activeCount: 0, archivedCount: 0, unusedCount: 0, ...counts, needsOrganization: archivedBySystem !== undefined }
+  return {
+    activeCount: 0,
+    archivedCount: 0,
+    unusedCount: 0,
+    ...counts,
+    needsOrganization: archivedBySystem !== undefined,
+  }
 }

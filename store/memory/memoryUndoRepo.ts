@@ -45,7 +45,10 @@ export class MemoryUndoRepo {
   /** The newest first. */
   list(botId: string): (MemoryUndo & { proposalId: string })[] {
     return this.#database
-      .all<{ key: string; value: string }>(`SELECT key, value FROM settings WHERE ${ofBot} ${newestFirst} LIMIT ${maxUndos}`, IdSchema.parse(botId))
+      .all<{ key: string; value: string }>(
+        `SELECT key, value FROM settings WHERE ${ofBot} ${newestFirst} LIMIT ${maxUndos}`,
+        IdSchema.parse(botId),
+      )
       .map(({ key, value }) => ({
         ...undoSchema.parse(JSON.parse(value)),
         proposalId: IdSchema.parse(key.slice(prefix(botId).length)),

@@ -3,7 +3,13 @@ import { isDeepStrictEqual } from 'node:util'
 import * as z from 'zod'
 
 import { datetime } from '#contract/common/time.ts'
-import { type Memory, MemoryCategorySchema, MemoryNoteSchema, MemorySchema, MemoryTextSchema } from '#contract/memory/memory.ts'
+import {
+  type Memory,
+  MemoryCategorySchema,
+  MemoryNoteSchema,
+  MemorySchema,
+  MemoryTextSchema,
+} from '#contract/memory/memory.ts'
 
 import type { Database } from '../base/database.ts'
 import { columns, insertRow, json, parseJson, type Row, updateRow } from '../base/rows.ts'
@@ -70,7 +76,8 @@ export function scopeMoveHasLiveCopy(database: Database, removalId: string): boo
   )
   if (!move) return true
   const source = liveMemory(database, ofPerson, move.sourceId)
-  const ofActiveBot = "scope = 'bot' AND owner_id = ? AND EXISTS (SELECT 1 FROM bots WHERE bots.id = owner_id AND bots.archived_at IS NULL)"
+  const ofActiveBot =
+    "scope = 'bot' AND owner_id = ? AND EXISTS (SELECT 1 FROM bots WHERE bots.id = owner_id AND bots.archived_at IS NULL)"
   const copy = liveMemory(database, ofActiveBot, move.copyId, move.botId)
   return (
     source !== undefined &&

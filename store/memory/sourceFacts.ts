@@ -47,7 +47,12 @@ export function recordFacts(database: Database, extractionId: string, acceptedPr
 }
 
 /** The owner's facts that no run has read yet and that are still true, out of the memories that the caller knows. */
-export function unreadFacts(database: Database, { scope, ownerId }: MemoryOwner, catalog: readonly string[], now: number): SourceFact[] {
+export function unreadFacts(
+  database: Database,
+  { scope, ownerId }: MemoryOwner,
+  catalog: readonly string[],
+  now: number,
+): SourceFact[] {
   if (catalog.length === 0) return []
   return database.all(
     `SELECT fact.seq, fact.extraction_id AS extractionId, memory.id AS memoryId

@@ -1,7 +1,9 @@
 import type { GroupPlanCard } from '#contract/groups/planCard.ts'
 
 /** A plan of one step that waits for the person. */
-export function createPlanCard(fields: Pick<GroupPlanCard, 'groupId' | 'cycleId' | 'originRunId'> & Partial<GroupPlanCard>): GroupPlanCard {
+export function createPlanCard(
+  fields: Pick<GroupPlanCard, 'groupId' | 'cycleId' | 'originRunId'> & Partial<GroupPlanCard>,
+): GroupPlanCard {
   const id = fields.id ?? crypto.randomUUID()
   const step = {
     id: 'write',

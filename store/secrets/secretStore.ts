@@ -51,7 +51,9 @@ export class SecretStore {
   }
 
   names(scope: string): string[] {
-    return this.#database.all<{ name: string }>('SELECT name FROM secrets WHERE scope = ? ORDER BY name', scope).map(({ name }) => name)
+    return this.#database
+      .all<{ name: string }>('SELECT name FROM secrets WHERE scope = ? ORDER BY name', scope)
+      .map(({ name }) => name)
   }
 
   /** Reads all secrets of a scope ahead, so that nothing has to wait for the secure storage later. */
