@@ -16,19 +16,19 @@ export interface ComposerProps {
 export function Composer({ name, running, onSend, onStop }: ComposerProps) {
   const t = useT()
   const [text, setText] = useState('')
-  const [error, setError] = useState<string>()
+  const [failure, setFailure] = useState<{ error: unknown }>()
   const isEmpty = text.trim() === ''
 
   const send = async (): Promise<void> => {
     if (isEmpty) return
     setText('')
-    setError(undefined)
+    setFailure(undefined)
     try {
       await onSend(text)
-    } catch (failure) {
+    } catch (error) {
       // What came meanwhile stays, after the message that has to be sent again.
       setText((current) => (current === '' ? text : `${text}\n${current}`))
-      setError(callErrorText(failure, t))
+      setFailure({ error })
     }
   }
   const pressKey = (event: KeyboardEvent): void => {
@@ -61,7 +61,7 @@ export function Composer({ name, running, onSend, onStop }: ComposerProps) {
           </IconButton>
         )}
       </div>
-      {error ? <p role="alert" className={styles['error']}>{error}</p> : <p className={styles['hint']}>{t('chat.inputHint')}</p>}
+      {failure ? <p role="alert" className={styles['error']}>{callErrorText(failure.error, t)}</p> : <p className={styles['hint']}>{t('chat.inputHint')}</p>}
     </footer>
   )
 }

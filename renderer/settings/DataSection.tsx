@@ -3,9 +3,9 @@ import { useEffect, useState } from 'react'
 import type { AppInfo } from '#contract/app/methods.ts'
 
 import { Button } from '../kit/Button.tsx'
+import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
-import { TaskStatus } from '../shared/TaskStatus.tsx'
 import { SetupError, useTask } from '../shared/useTask.ts'
 import { requirePeer, useRpc } from '../shell/rpc.ts'
 import { useT } from '../shell/settings.ts'
@@ -19,6 +19,7 @@ export function DataSection() {
   const startupDisplay = useStartupDisplay()
   const info = useAppInfo()
   const task = useTask()
+  const [cleared, setCleared] = useState(false)
 
   const openFolder = (): Promise<void> =>
     task.run(() =>
@@ -28,36 +29,36 @@ export function DataSection() {
     )
   const clearDisplay = (): Promise<void> =>
     task.run(async () => {
+      setCleared(false)
       try {
         if (!startupDisplay) throw new Error('startup_cache_unavailable')
         await startupDisplay.clear()
       } catch {
         throw new SetupError('startup.clearFailed')
       }
-      task.setSuccess(t('startup.cleared'))
+      setCleared(true)
     })
   return (
-    <>
-      <SettingsSection title={t('settings.data')}>
-        <SettingsRow
-          label={t('settings.dataLocation')}
-          note={
-            <>
-              {t('settings.dataLocationNote')}
-              {info && <code dir="ltr" className={styles['path']}>{info.dataDir}</code>}
-            </>
-          }
-        >
-          <Button variant="secondary" disabled={!peer || task.busy} onClick={() => void openFolder()}>
-            {t(`settings.openDataDir.${info?.platform ?? 'linux'}`)}
-          </Button>
-        </SettingsRow>
-        <SettingsRow label={t('startup.clear')} note={t('startup.clearNote')}>
-          <Button variant="secondary" disabled={task.busy} onClick={() => void clearDisplay()}>{t('startup.clearAction')}</Button>
-        </SettingsRow>
-      </SettingsSection>
-      <TaskStatus task={task} />
-    </>
+    <SettingsSection title={t('settings.data')}>
+      <SettingsRow
+        label={t('settings.dataLocation')}
+        note={
+          <>
+            {t('settings.dataLocationNote')}
+            {info && <code dir="ltr" className={styles['path']}>{info.dataDir}</code>}
+          </>
+        }
+      >
+        <Button variant="secondary" disabled={!peer || task.busy} onClick={() => void openFolder()}>
+          {t(`settings.openDataDir.${info?.platform ?? 'linux'}`)}
+        </Button>
+      </SettingsRow>
+      <SettingsRow label={t('startup.clear')} note={t('startup.clearNote')}>
+        <Button variant="secondary" disabled={task.busy} onClick={() => void clearDisplay()}>{t('startup.clearAction')}</Button>
+      </SettingsRow>
+      {task.error && <SettingsLine tone="danger" role="alert">{task.error}</SettingsLine>}
+      {cleared && <SettingsLine tone="ok" role="status">{t('startup.cleared')}</SettingsLine>}
+    </SettingsSection>
   )
 }
 

@@ -7,7 +7,7 @@ import { useT } from '../shell/settings.ts'
 export function useSubmit(action: () => Promise<void>) {
   const t = useT()
   const running = useRef(false)
-  const [state, setState] = useState<{ busy: boolean; error?: string }>({ busy: false })
+  const [state, setState] = useState<{ busy: boolean; failure?: { error: unknown } }>({ busy: false })
   const submit = async (): Promise<void> => {
     if (running.current) return
     running.current = true
@@ -16,10 +16,11 @@ export function useSubmit(action: () => Promise<void>) {
       await action()
       setState({ busy: false })
     } catch (error) {
-      setState({ busy: false, error: callErrorText(error, t) })
+      setState({ busy: false, failure: { error } })
     } finally {
       running.current = false
     }
   }
-  return { ...state, submit }
+  const { busy, failure } = state
+  return { busy, error: failure && callErrorText(failure.error, t), submit }
 }
