@@ -37,7 +37,9 @@ export class ImageArtifactsRepo {
     return this.#database.transaction(() => {
       const stored = this.get(source.runId)
       if (stored) {
-        const same = imageArtifactFingerprint([stored.target, stored.model]) === imageArtifactFingerprint([captured.target, captured.model])
+        const same =
+          imageArtifactFingerprint([stored.target, stored.model]) ===
+          imageArtifactFingerprint([captured.target, captured.model])
         return same ? stored : refuse('image_artifact_conflict')
       }
       const found = findImageSource(this.#store, source)
@@ -87,14 +89,23 @@ export class ImageArtifactsRepo {
       if (artifact.generatedAt !== undefined) return
       const { run, reply } = found
       if (run.status !== 'running' || reply.status !== 'streaming') refuse('image_artifact_generation_invalid')
-      this.#database.run('UPDATE image_artifacts SET generation_succeeded_at = ? WHERE source_run_id = ?', now(), sourceRunId)
+      this.#database.run(
+        'UPDATE image_artifacts SET generation_succeeded_at = ? WHERE source_run_id = ?',
+        now(),
+        sourceRunId,
+      )
       this.#store.messages.record(reply.id, { imageArtifactSourceRunId: sourceRunId })
     })
   }
 
   /** The images of a run as far as the actor may use them; refused otherwise. */
   resolveSource(sourceRunId: string, actor: ImageActor, attachmentIds?: readonly string[]): ResolvedImages {
-    return resolveArtifactSource(this.#store, this.get(sourceRunId) ?? refuse('image_artifact_missing'), actor, attachmentIds)
+    return resolveArtifactSource(
+      this.#store,
+      this.get(sourceRunId) ?? refuse('image_artifact_missing'),
+      actor,
+      attachmentIds,
+    )
   }
 
   /** The other replies of the group that show the same images, in the order of their ids. */
@@ -147,7 +158,9 @@ export class ImageArtifactsRepo {
       const shown = new Set(target.attachments?.map(({ id }) => id))
       const added = attachments.map(({ metadata }) => metadata.id).filter((id) => !shown.has(id))
       if (shown.size + added.length > MAX_GENERATED_IMAGES) refuse('image_link_limit')
-      for (const id of added) insertRow(this.#database, 'message_attachment_links', { messageId: target.id, attachmentId: id })
+      for (const id of added) {
+        insertRow(this.#database, 'message_attachment_links', { messageId: target.id, attachmentId: id })
+      }
     })
   }
 
@@ -185,7 +198,10 @@ export class ImageArtifactsRepo {
   }
 
   /** Whether the source's Bot makes images with this model, or with the one named as its own. */
-  #isModelOf({ botId, conversationId, groupId, taskId }: ImageSource, { provider, id, botModel }: ImageArtifactModel): boolean {
+  #isModelOf(
+    { botId, conversationId, groupId, taskId }: ImageSource,
+    { provider, id, botModel }: ImageArtifactModel,
+  ): boolean {
     const bot = this.#store.bots.get(botId)
     if (!isActiveImageBot(bot)) return false
     const override = this.#store.topics.runModelOverride({ botId, conversationId, groupId, taskId })
@@ -202,7 +218,8 @@ export class ImageArtifactsRepo {
       const image = this.#store.attachments.get(id)
       return image?.messageId === reply.id && image.botId === source.botId
     })
-    const isCounted = images.length > 0 && images.length <= MAX_GENERATED_IMAGES && (imageCount ?? images.length) === images.length
+    const isCounted =
+      images.length > 0 && images.length <= MAX_GENERATED_IMAGES && (imageCount ?? images.length) === images.length
     return imageGeneration === true && imageMode === model.mode && isCounted && areOwn
   }
 }

@@ -37,7 +37,12 @@ export interface ReceiptIdentity {
   parent?: WorkspaceSnapshot['roots'][number]
 }
 
-const extensions: Partial<Record<string, string>> = { 'image/png': 'png', 'image/jpeg': 'jpg', 'image/webp': 'webp', 'image/gif': 'gif' }
+const extensions: Partial<Record<string, string>> = {
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/webp': 'webp',
+  'image/gif': 'gif',
+}
 
 /** What a receipt's key stands for, if there is such an image and the path is the one that it is saved at. */
 export function receiptIdentity(store: Store, key: string): ReceiptIdentity {
@@ -45,15 +50,22 @@ export function receiptIdentity(store: Store, key: string): ReceiptIdentity {
   const artifact = store.imageArtifacts.get(sourceRunId)
   const attachment = store.attachments.get(attachmentId)
   const source = artifact?.target.source
-  const isImage = attachment?.metadata.kind === 'image' && attachment.botId === botId && attachment.messageId === source?.messageId
+  const isImage =
+    attachment?.metadata.kind === 'image' && attachment.botId === botId && attachment.messageId === source?.messageId
   const reply = isImage ? store.messages.get(attachment.messageId) : undefined
   const isGenerated = artifact?.generatedAt !== undefined && source?.botId === botId
-  if (!isImage || !isGenerated || !reply || recordedFact(reply, 'imageGeneration') !== true) refuse('image_receipt_source_invalid')
+  if (!isImage || !isGenerated || !reply || recordedFact(reply, 'imageGeneration') !== true) {
+    refuse('image_receipt_source_invalid')
+  }
 
-  const identityKey = createHash('sha256').update(JSON.stringify([sourceRunId, attachmentId])).digest('hex')
+  const identityKey = createHash('sha256')
+    .update(JSON.stringify([sourceRunId, attachmentId]))
+    .digest('hex')
   const { target } = artifact
   const extension = extensions[attachment.metadata.mimeType]
-  if (!extension || path !== pathsOf(target).join(target.cwd, `veskbot-image-${identityKey}.${extension}`)) refuse('image_receipt_path_invalid')
+  if (!extension || path !== pathsOf(target).join(target.cwd, `veskbot-image-${identityKey}.${extension}`)) {
+    refuse('image_receipt_path_invalid')
+  }
   const parent = target.boundary.roots.find(({ canonicalPath }) => canonicalPath === target.cwd)
   return { sourceRunId, attachmentId, path, identityKey, ...(parent && { parent }) }
 }
@@ -69,11 +81,18 @@ export function putReceipt(store: Store, key: string, receipt: ImageArtifactRece
   const { path, identityKey, bytes, parentDevice, parentInode } = ImageArtifactReceiptSchema.parse(receipt)
   store.database.transaction(() => {
     const { sourceRunId, attachmentId, parent, ...file } = receiptIdentity(store, key)
-    const isFile = path === file.path && identityKey === file.identityKey && bytes === store.attachments.get(attachmentId)?.metadata.size
-    if (!isFile || !parent || parentDevice !== parent.device || parentInode !== parent.inode) refuse('image_receipt_invalid')
+    const isFile =
+      path === file.path &&
+      identityKey === file.identityKey &&
+      bytes === store.attachments.get(attachmentId)?.metadata.size
+    if (!isFile || !parent || parentDevice !== parent.device || parentInode !== parent.inode) {
+      refuse('image_receipt_invalid')
+    }
 
     const stored = storedReceipt(store, key)
-    if (stored && imageArtifactFingerprint(stored) !== imageArtifactFingerprint(receipt)) refuse('image_receipt_conflict')
+    if (stored && imageArtifactFingerprint(stored) !== imageArtifactFingerprint(receipt)) {
+      refuse('image_receipt_conflict')
+    }
     const row = { key, sourceRunId, attachmentId, receipt: JSON.stringify(receipt), createdAt: now() }
     insertRow(store.database, 'image_workspace_receipts', row, 'ON CONFLICT DO NOTHING')
   })

@@ -13,10 +13,15 @@ export function findImageSource(store: Store, source: ImageSource): { run: Run; 
   if (!run || !reply) return undefined
   const isRun = run.messageId === messageId && run.botId === botId && run.conversationId === conversationId
   const isPlace = run.groupId === groupId && run.taskId === taskId && run.cycleId === cycleId
-  const isReply = reply.runId === runId && reply.botId === botId && reply.conversationId === conversationId && reply.role === 'assistant'
+  const isReply =
+    reply.runId === runId &&
+    reply.botId === botId &&
+    reply.conversationId === conversationId &&
+    reply.role === 'assistant'
   return isRun && isPlace && isReply ? { run, reply } : undefined
 }
 
 export const isActiveImageBot = (bot: Bot | undefined): bot is Bot => bot?.category === 'image' && !bot.archivedAt
 
-export const imageIds = ({ attachments = [] }: Message): string[] => attachments.filter(({ kind }) => kind === 'image').map(({ id }) => id)
+export const imageIds = ({ attachments = [] }: Message): string[] =>
+  attachments.filter(({ kind }) => kind === 'image').map(({ id }) => id)

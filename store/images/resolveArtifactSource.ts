@@ -28,19 +28,32 @@ export interface ResolvedImages {
 }
 
 /** Proves that images are genuine, finished and visible to who asks for them; without `requested`, all of the reply. */
-export function resolveArtifactSource(store: Store, artifact: ImageArtifact, actor: ImageActor, requested?: readonly string[]): ResolvedImages {
+export function resolveArtifactSource(
+  store: Store,
+  artifact: ImageArtifact,
+  actor: ImageActor,
+  requested?: readonly string[],
+): ResolvedImages {
   const { source } = artifact.target
   const found = findImageSource(store, source)
   const topic = activeTopic(store, source.conversationId)
   const actorTopic = activeTopic(store, actor.conversationId)
   const actorBot = store.bots.get(actor.botId)
   const genuine = artifact.generatedAt !== undefined && found && recordedFact(found.reply, 'imageGeneration') === true
-  if (!genuine || !isActiveImageBot(store.bots.get(source.botId)) || !actorBot || actorBot.archivedAt || !topic || !actorTopic) {
+  if (
+    !genuine ||
+    !isActiveImageBot(store.bots.get(source.botId)) ||
+    !actorBot ||
+    actorBot.archivedAt ||
+    !topic ||
+    !actorTopic
+  ) {
     refuse('image_artifact_source_invalid')
   }
 
   const { run, reply } = found
-  const sameRun = actor.runId === source.runId && actor.botId === source.botId && actor.conversationId === source.conversationId
+  const sameRun =
+    actor.runId === source.runId && actor.botId === source.botId && actor.conversationId === source.conversationId
   const generating = sameRun && run.status === 'running' && reply.status === 'streaming'
   const finished = run.status === 'done' && run.stopReason === 'stop' && reply.status === 'done'
   // The images were there before the run failed.
@@ -53,11 +66,15 @@ export function resolveArtifactSource(store: Store, artifact: ImageArtifact, act
 
   const shown = imageIds(reply)
   const ids = requested ?? shown
-  if (ids.length === 0 || ids.length > MAX_GENERATED_IMAGES || new Set(ids).size < ids.length) refuse('image_artifact_attachments_invalid')
+  if (ids.length === 0 || ids.length > MAX_GENERATED_IMAGES || new Set(ids).size < ids.length) {
+    refuse('image_artifact_attachments_invalid')
+  }
   const published = shared?.task && !generating ? publishedImages(store, shared.group, shared.task) : undefined
   const attachments = ids.map((id) => {
     const attachment = shown.includes(id) ? store.attachments.get(id) : undefined
-    if (attachment?.messageId !== reply.id || attachment.botId !== source.botId) refuse('image_artifact_attachments_invalid')
+    if (attachment?.messageId !== reply.id || attachment.botId !== source.botId) {
+      refuse('image_artifact_attachments_invalid')
+    }
     if (published && !published.has(id)) refuse('image_artifact_not_published')
     return attachment
   })
@@ -84,7 +101,11 @@ function isOwnTopic({ source, topic, actor, actorTopic }: Viewing): boolean {
 }
 
 /** The group in which the actor sees the images, and the task that they were made for in a thread. */
-function sharedGroup(store: Store, groupId: string, { source, topic, actor, actorTopic }: Viewing): { group: Group; task?: GroupTask } | undefined {
+function sharedGroup(
+  store: Store,
+  groupId: string,
+  { source, topic, actor, actorTopic }: Viewing,
+): { group: Group; task?: GroupTask } | undefined {
   const group = store.groups.get(groupId)
   if (!group || actor.groupId !== groupId) return undefined
   if (!isPlaceOf(group, topic, source.threadId) || !isPlaceOf(group, actorTopic, actor.threadId)) return undefined
@@ -111,7 +132,11 @@ function isPlaceOf(group: Group, topic: Conversation, threadId: string | undefin
 }
 
 /** What the task's result has carried from its thread into the group's main topic. */
-function publishedImages({ database }: Store, { conversationId }: Group, { id, assigneeBotId }: GroupTask): Set<string> {
+function publishedImages(
+  { database }: Store,
+  { conversationId }: Group,
+  { id, assigneeBotId }: GroupTask,
+): Set<string> {
   const rows = database.all<{ id: string }>(
     `SELECT attachment_id AS id FROM group_task_results AS result
     JOIN messages ON messages.id = result.message_id
