@@ -1,6 +1,6 @@
 import * as z from 'zod'
 
-import { ManagedWorktreeSchema, type ManagedWorktreeState } from '#contract/changes/worktree.ts'
+import type { ManagedWorktreeState } from '#contract/changes/worktree.ts'
 import { IdSchema } from '#contract/common/id.ts'
 import { datetime } from '#contract/common/time.ts'
 
@@ -9,35 +9,14 @@ import { insertedBefore } from '../base/insertionOrder.ts'
 import { type ManagedIdentity, ManagedIdentitySchema } from '../base/managedIdentity.ts'
 import { columns, columnsOf, insertRow, json, now, parseJson, type Row, updateRow } from '../base/rows.ts'
 import type { Store } from '../store.ts'
-
-const worktreeIdentitySchema = z.strictObject({
-  /** The worktree's own folder. */
-  root: ManagedIdentitySchema,
-  git: ManagedIdentitySchema,
-  /** The Git folder that all worktrees of the repository share. */
-  common: ManagedIdentitySchema,
-})
-export type WorktreeIdentity = z.infer<typeof worktreeIdentitySchema>
-
-const newSchema = ManagedWorktreeSchema.omit({
-  clean: true,
-  sourceHead: true,
-  sourceClean: true,
-  taskId: true,
-  integrationPath: true,
-  bindingRequired: true,
-}).extend({
-  commonDir: z.string(),
-  /** The request that made the worktree. */
-  requestId: z.string(),
-  sourceIdentity: ManagedIdentitySchema,
-  /** Null until the worktree exists. */
-  identity: worktreeIdentitySchema.nullable(),
-})
-export type NewWorktree = z.infer<typeof newSchema>
-
-const storedSchema = newSchema.extend({ bindingRequired: ManagedWorktreeSchema.shape.bindingRequired })
-export type StoredWorktree = z.infer<typeof storedSchema>
+import {
+  type NewWorktree,
+  NewWorktreeSchema,
+  parseWorktree,
+  type StoredWorktree,
+  worktreeColumns,
+  type WorktreeIdentity,
+} from './worktreeRow.ts'
 
 const ownerSchema = z.strictObject({
   taskId: IdSchema,
@@ -77,23 +56,6 @@ export interface GitOperation {
   expected: string
   observed: string | null
 }
-
-const worktreeColumns = `${columnsOf(
-  'managed_worktrees',
-  'id',
-  'botId',
-  'sourcePath',
-  'path',
-  'commonDir',
-  'branch',
-  'baseHead',
-  'head',
-  'state',
-  'version',
-  'requestId',
-  'createdAt',
-  'updatedAt',
-)}, managed_worktrees.source_identity_json AS sourceIdentity, managed_worktrees.identity_json AS identity`
 
 const isTaskless = 'NOT EXISTS (SELECT 1 FROM group_member_workspaces WHERE worktree_id = managed_worktrees.id)'
 const inScope = `source_path = ?1 AND managed_worktrees.state <> 'removed' AND (
@@ -203,7 +165,11 @@ export class ManagedWorktreesRepo {
   /** Reserves the place of one new worktree until the allocation expires. */
   allocate(allocation: Omit<StoredAllocation, 'consumedBy'>): void {
     const { identity, ...fields } = allocationSchema.parse({ ...allocation, consumedBy: null })
-    insertRow(this.#database, 'worktree_allocations', { ...fields, identityJson: JSON.stringify(identity), createdAt: now() })
+    insertRow(this.#database, 'worktree_allocations', {
+      ...fields,
+      identityJson: JSON.stringify(identity),
+      createdAt: now(),
+    })
   }
 
   allocation(id: string): StoredAllocation | undefined {
@@ -212,7 +178,9 @@ export class ManagedWorktreesRepo {
 
   /** For a folder that another computer prepares only while the worktree is made. */
   setAllocationIdentity(id: string, identity: ManagedIdentity): void {
-    updateRow(this.#database, 'worktree_allocations', id, { identityJson: JSON.stringify(ManagedIdentitySchema.parse(identity)) })
+    updateRow(this.#database, 'worktree_allocations', id, {
+      identityJson: JSON.stringify(ManagedIdentitySchema.parse(identity)),
+    })
   }
 
   allocationForTree(worktreeId: string): StoredAllocation | undefined {
@@ -221,7 +189,7 @@ export class ManagedWorktreesRepo {
 
   /** Uses the allocation up, so that of two creations with the same one only the first succeeds. */
   create(worktree: NewWorktree, allocationId: string): void {
-    const { sourceIdentity, identity, ...fields } = newSchema.parse(worktree)
+    const { sourceIdentity, identity, ...fields } = NewWorktreeSchema.parse(worktree)
     this.#database.transaction(() => {
       const consumed = this.#database.run(
         'UPDATE worktree_allocations SET consumed_by = ? WHERE id = ? AND consumed_by IS NULL AND expires_at > ?',
@@ -276,7 +244,11 @@ export class ManagedWorktreesRepo {
   }
 
   settle(operationId: string, state: string, observed?: unknown): void {
-    updateRow(this.#database, 'managed_git_operations', operationId, { state, observedJson: json(observed) ?? 'null', updatedAt: now() })
+    updateRow(this.#database, 'managed_git_operations', operationId, {
+      state,
+      observedJson: json(observed) ?? 'null',
+      updatedAt: now(),
+    })
   }
 
   get #database() {
@@ -284,7 +256,9 @@ export class ManagedWorktreesRepo {
   }
 
   #all(where: string, ...values: SqlValue[]): StoredWorktree[] {
-    return this.#database.all<Row>(`SELECT ${worktreeColumns} FROM managed_worktrees WHERE ${where}`, ...values).map(parseWorktree)
+    return this.#database
+      .all<Row>(`SELECT ${worktreeColumns} FROM managed_worktrees WHERE ${where}`, ...values)
+      .map(parseWorktree)
   }
 
   #listed(where: string, ...values: SqlValue[]): ListedWorktree[] {
@@ -308,13 +282,9 @@ export class ManagedWorktreesRepo {
   }
 }
 
-const scopeValues = ({ sourcePath, botId, groupId, topicId }: WorktreeScope): SqlValue[] => [sourcePath, botId, groupId ?? null, topicId ?? null]
-
-function parseWorktree({ sourceIdentity, identity, ...row }: Row): StoredWorktree {
-  return storedSchema.parse({
-    ...row,
-    sourceIdentity: parseJson(sourceIdentity),
-    identity: parseJson(identity) ?? null,
-    bindingRequired: true,
-  })
-}
+const scopeValues = ({ sourcePath, botId, groupId, topicId }: WorktreeScope): SqlValue[] => [
+  sourcePath,
+  botId,
+  groupId ?? null,
+  topicId ?? null,
+]
