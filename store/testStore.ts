@@ -10,17 +10,18 @@ import type { NewBot } from './bots/botsRepo.ts'
 import type { NewRun } from './runs/runsRepo.ts'
 import { openStore, type Store } from './store.ts'
 
-/** A store for one test in a folder of its own; dispose of it with the function that `beforeEach` may return. */
-export function createTestStore(redact = (text: string): string => text): { store: Store; dispose: () => void } {
+/** A store in a folder of its own, both gone with the test. */
+export function createTestStore(
+  test: { onTestFinished: (finish: () => void) => void },
+  redact = (text: string): string => text,
+): Store {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
   const store = openStore(folder, redact)
-  return {
-    store,
-    dispose: () => {
-      store.close()
-      rmSync(folder, { recursive: true })
-    },
-  }
+  test.onTestFinished(() => {
+    store.close()
+    rmSync(folder, { recursive: true })
+  })
+  return store
 }
 
 export type Row = Record<string, string | number | null>

@@ -7,10 +7,8 @@ import { createBot, createGroup, createRun, createTestStore, insertRow } from '.
 import type { NewAuditEntry } from './auditRepo.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 const botId = randomUUID()

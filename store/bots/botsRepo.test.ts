@@ -6,10 +6,8 @@ import { botNameKey } from './botName.ts'
 
 const day = 86_400_000
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 test('a Bot reads back as it was made, without the fields it does not have', () => {

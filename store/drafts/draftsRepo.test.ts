@@ -36,13 +36,11 @@ const inHours = (hours: number): string => new Date(Date.now() + hours * 3_600_0
 let store: Store
 let scope: { botId: string; conversationId: string }
 let runId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   const botId = createBot(store).id
   scope = { botId, conversationId: store.topics.create({ botId }).id }
   runId = createRun(store, scope).id
-  return dispose
 })
 
 function draft({ expiresAt = inHours(1), createdAt = inHours(0), toolCallId = 'call', ...parts }: Partial<DraftPayload> & { expiresAt?: string; createdAt?: string; toolCallId?: string } = {}): string {

@@ -8,14 +8,10 @@ import type { CheckpointImage } from './checkpointImage.ts'
 import type { StoredCheckpoint } from './fileCheckpointsRepo.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   vi.useFakeTimers({ toFake: ['Date'] })
-  return () => {
-    vi.useRealTimers()
-    dispose()
-  }
+  return () => void vi.useRealTimers()
 })
 
 const botId = crypto.randomUUID()

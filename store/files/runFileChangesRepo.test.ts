@@ -5,14 +5,10 @@ import { createBot, createGroup, createRun, createTestStore } from '../testStore
 import { type NewFileChange, RUN_FILE_CHANGE_LIMIT } from './runFileChangesRepo.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   vi.useFakeTimers({ toFake: ['Date'] })
-  return () => {
-    vi.useRealTimers()
-    dispose()
-  }
+  return () => void vi.useRealTimers()
 })
 
 const later = (): void => void vi.advanceTimersByTime(1000)

@@ -13,12 +13,10 @@ let store: Store
 let group: Group
 let lead: string
 let member: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   ;[lead, member] = [createBot(store, 'Lead').id, createBot(store, 'Member').id]
   group = store.groups.create({ name: 'Team', botIds: [lead, member] })
-  return dispose
 })
 
 const say = (usage: Message['usage'], botId = lead): string =>

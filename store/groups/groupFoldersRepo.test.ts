@@ -7,11 +7,9 @@ const runner = `runner:${'a'.repeat(64)}`
 
 let store: Store
 let groupId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   groupId = newGroup()
-  return dispose
 })
 
 const newGroup = (): string => store.groups.create({ name: 'Team', botIds: [createBot(store).id, createBot(store).id] }).id

@@ -19,12 +19,10 @@ const result: HandoffResult = { items: [], artifacts: ['report.md'], durationMs:
 let store: Store
 let group: Group
 let taskId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   group = store.groups.create({ name: 'Team', botIds: [createBot(store).id, createBot(store).id] })
   taskId = assign()
-  return dispose
 })
 
 function assign(): string {

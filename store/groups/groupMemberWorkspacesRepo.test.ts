@@ -9,16 +9,12 @@ import type { NewMemberWorkspace } from './groupMemberWorkspacesRepo.ts'
 let store: Store
 let group: Group
 let members: string[]
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   members = ['Ann', 'Bob', 'Cleo'].map((name) => createBot(store, name).id)
   group = store.groups.create({ name: 'Team', botIds: members })
   vi.useFakeTimers({ toFake: ['Date'] })
-  return () => {
-    vi.useRealTimers()
-    dispose()
-  }
+  return () => void vi.useRealTimers()
 })
 
 function addWorktree(): string {

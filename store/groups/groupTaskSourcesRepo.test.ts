@@ -14,13 +14,11 @@ let group: Group
 let lead: string
 let member: string
 let task: GroupTask
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   ;[lead, member] = [createBot(store, 'Lead').id, createBot(store, 'Member').id]
   group = store.groups.create({ name: 'Team', botIds: [lead, member] })
   task = assign()
-  return dispose
 })
 
 const assign = (): GroupTask =>

@@ -11,13 +11,11 @@ let group: Group
 let lead: string
 let member: string
 let messageId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   ;[lead, member] = [createBot(store, 'Lead').id, createBot(store, 'Member').id]
   group = store.groups.create({ name: 'Team', botIds: [lead, member] })
   messageId = store.messages.create({ conversationId: group.conversationId, role: 'user', content: 'Please', status: 'done' }).id
-  return dispose
 })
 
 /** A task that the message asked for, closed unless it stays open. */

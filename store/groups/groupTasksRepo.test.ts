@@ -12,17 +12,13 @@ let group: Group
 let lead: string
 let member: string
 let other: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore((text) => text.replaceAll('secret', '***'))
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test, (text) => text.replaceAll('secret', '***'))
   const id = (name: string): string => createBot(store, name).id
   ;[lead, member, other] = [id('Lead'), id('Member'), id('Other')]
   group = store.groups.create({ name: 'Team', botIds: [lead, member, other] })
   vi.useFakeTimers({ toFake: ['Date'] })
-  return () => {
-    vi.useRealTimers()
-    dispose()
-  }
+  return () => void vi.useRealTimers()
 })
 
 /** A task later than all before it. */

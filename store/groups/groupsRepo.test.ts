@@ -9,16 +9,12 @@ import { createBot, createTestStore, insertRow } from '../testStore.ts'
 let store: Store
 let bots: Bot[]
 let ids: string[]
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   bots = ['Ann', 'Bob', 'Cleo', 'Dan', 'Eve', 'Fay', 'Gus'].map((name) => createBot(store, name))
   ids = bots.map(({ id }) => id)
   vi.useFakeTimers({ toFake: ['Date'] })
-  return () => {
-    vi.useRealTimers()
-    dispose()
-  }
+  return () => void vi.useRealTimers()
 })
 
 const create = (count = 3, fields: Partial<NewGroup> = {}): Group => store.groups.create({ name: ' Team ', botIds: ids.slice(0, count), ...fields })

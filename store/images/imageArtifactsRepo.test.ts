@@ -12,12 +12,10 @@ import type { ImageArtifactModel, ImageArtifactTarget } from './imageArtifact.ts
 let store: Store
 let painter: Bot
 let topicId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   painter = createBot(store, 'Painter', { category: 'image', imageMode: 'text-to-image', modelProvider: 'paint', modelId: 'one' })
   topicId = store.topics.create({ botId: painter.id }).id
-  return dispose
 })
 
 const model: ImageArtifactModel = { provider: 'paint', id: 'one', recipient: 'paint.example', mode: 'text-to-image' }

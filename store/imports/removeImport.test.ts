@@ -15,12 +15,10 @@ const program = new URL('cleanupWorker.ts', import.meta.url)
 let store: Store
 let botId: string
 let importId: string
-beforeEach(() => {
-  const created = createTestStore()
-  store = created.store
+beforeEach((test) => {
+  store = createTestStore(test)
   botId = createBot(store).id
   importId = insertRow(store, 'import_jobs', { state: 'completed', cleanup_phase: 'undoing' })
-  return created.dispose
 })
 
 const addTopic = (row: Row = {}): string =>

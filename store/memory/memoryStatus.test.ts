@@ -6,10 +6,8 @@ import { memoryMaintenanceUsage } from './maintenanceUsage.ts'
 import { memoryStatus } from './memoryStatus.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 const ago = (days: number): string => new Date(Date.now() - days * 86_400_000).toISOString()

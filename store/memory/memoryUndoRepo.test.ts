@@ -8,10 +8,8 @@ import type { Store } from '../store.ts'
 import { createTestStore } from '../testStore.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 const [botId, otherBot] = [randomUUID(), randomUUID()]

@@ -10,11 +10,9 @@ import { isScopeMove, linkScopeMove, scopeMoveCanUndo, scopeMoveDestinationUncha
 
 let store: Store
 let botId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   botId = createBot(store).id
-  return dispose
 })
 
 /** The record as a caller has it, without the fields that the row holds as NULL. */

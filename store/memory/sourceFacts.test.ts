@@ -13,16 +13,14 @@ let store: Store
 let botId: string
 let extraction: string
 let messageId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   botId = createBot(store).id
   const conversationId = store.topics.create({ botId }).id
   messageId = store.messages.create({ conversationId, role: 'user', content: 'I like tea', status: 'done' }).id
   extraction = insertRow(store, 'memory_extractions', {
     bot_id: botId, conversation_id: conversationId, coverage_message_id: messageId, status: 'done', created_at: ago(1), finished_at: ago(1),
   })
-  return dispose
 })
 
 /** A memory that the extraction made, and the proposal that it came from. */

@@ -12,12 +12,10 @@ import { isStoredAttachmentPath, resolveAttachmentPath, storedAttachmentPath } f
 let store: Store
 let bot: Bot
 let topic: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   bot = createBot(store)
   topic = store.topics.create({ botId: bot.id }).id
-  return dispose
 })
 
 const addMessage = (conversationId = topic): string => {

@@ -8,12 +8,10 @@ import { createBot, createTestStore } from '../testStore.ts'
 let store: Store
 let botId: string
 let conversationId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   botId = createBot(store).id
   conversationId = store.topics.create({ botId }).id
-  return dispose
 })
 
 const reply = (usage: Message['usage'] = null, runId: string | null = crypto.randomUUID()): string =>

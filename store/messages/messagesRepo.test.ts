@@ -9,12 +9,10 @@ import type { NewMessage } from './messagesRepo.ts'
 let store: Store
 let bot: Bot
 let topic: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   bot = createBot(store)
   topic = store.topics.create({ botId: bot.id }).id
-  return dispose
 })
 
 const say = (content: string, fields: Partial<NewMessage> = {}) =>

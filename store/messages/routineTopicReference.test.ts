@@ -9,13 +9,11 @@ import { createBot, createRun, createTestStore } from '../testStore.ts'
 let store: Store
 let scope: { botId: string; conversationId: string }
 let clock = 0
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   const botId = createBot(store).id
   scope = { botId, conversationId: store.topics.create({ botId }).id }
   store.database.run("UPDATE conversations SET routine_id = 'routine'")
-  return dispose
 })
 
 /** Final from the moment it was written on. */

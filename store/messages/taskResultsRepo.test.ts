@@ -10,9 +10,8 @@ let member: Bot
 let topicId: string
 let threadId: string
 let taskId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   const lead = createBot(store, 'Lead')
   member = createBot(store, 'Member')
   const group = createGroup(store, [lead, member])
@@ -30,7 +29,6 @@ beforeEach(() => {
     summary: 'All done',
     created_at: new Date().toISOString(),
   })
-  return dispose
 })
 
 /** A finished reply of the member in the thread, with a file. */

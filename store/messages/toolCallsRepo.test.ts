@@ -9,14 +9,12 @@ import { createBot, createRun, createTestStore, insertRow } from '../testStore.t
 let store: Store
 let runId: string
 let messageId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   const botId = createBot(store).id
   const conversationId = store.topics.create({ botId }).id
   runId = createRun(store, { botId, conversationId }).id
   messageId = store.messages.create({ conversationId, role: 'assistant', content: '', status: 'streaming', runId }).id
-  return dispose
 })
 
 const call = (tool = 'run_command') => store.toolCalls.create({ messageId, toolCallId: 'call-1', tool, summary: 'ls' })

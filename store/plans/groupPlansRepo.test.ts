@@ -13,14 +13,12 @@ let store: Store
 let group: Group
 let topicId: string
 let lead: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   lead = createBot(store, 'Lead').id
   group = store.groups.create({ name: 'Team', botIds: [lead, createBot(store).id] })
   topicId = group.conversationId
   store.database.run('INSERT INTO group_cycles (group_id, cycle_id) VALUES (?, ?)', group.id, cycleId)
-  return dispose
 })
 
 const newRun = (): string => createRun(store, { botId: lead, conversationId: topicId, groupId: group.id, cycleId }).id

@@ -14,12 +14,10 @@ const root = crypto.randomUUID()
 
 let store: Store
 let group: Group
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   group = store.groups.create({ name: 'Team', botIds: [createBot(store).id, createBot(store).id] })
   store.database.run('INSERT INTO group_cycles (group_id, cycle_id) VALUES (?, ?)', group.id, cycleId)
-  return dispose
 })
 
 function post(fields: Partial<GroupPlanCard> = {}): string {

@@ -6,10 +6,8 @@ import type { Store } from '../store.ts'
 import { createBot, createTestStore } from '../testStore.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 test('a role decides about the checks only while the person hasn\'t', () => {

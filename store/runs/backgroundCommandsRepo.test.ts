@@ -7,12 +7,10 @@ import type { CommandQuery } from './backgroundCommandsRepo.ts'
 let store: Store
 let botId: string
 let conversationId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   botId = createBot(store).id
   conversationId = store.topics.create({ botId }).id
-  return dispose
 })
 
 const time = (day: number): string => new Date(day * 86_400_000).toISOString()

@@ -5,10 +5,8 @@ import { createTestStore } from '../testStore.ts'
 import type { NewContinuationIntent } from './continuationIntentsRepo.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 const id = (): string => crypto.randomUUID()

@@ -7,10 +7,8 @@ import { createTestStore, insertRow } from '../testStore.ts'
 import type { StoredReview } from './reviewExecutionsRepo.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 const id = (): string => crypto.randomUUID()

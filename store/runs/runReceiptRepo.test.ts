@@ -8,14 +8,12 @@ import { createBot, createRun, createTestStore, insertRow, type Row } from '../t
 let store: Store
 let scope: { botId: string; conversationId: string }
 let runId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   const botId = createBot(store).id
   scope = { botId, conversationId: store.topics.create({ botId }).id }
   runId = createRun(store, scope).id
   store.runs.finish(runId, 'done', 'stop')
-  return dispose
 })
 
 const at = new Date().toISOString()

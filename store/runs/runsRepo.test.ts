@@ -6,12 +6,10 @@ import type { NewRun } from './runsRepo.ts'
 
 let store: Store
 let scope: { botId: string; conversationId: string }
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   const botId = createBot(store).id
   scope = { botId, conversationId: store.topics.create({ botId }).id }
-  return dispose
 })
 
 const queue = (fields: Partial<NewRun> = {}): string => createRun(store, { ...scope, ...fields }).id

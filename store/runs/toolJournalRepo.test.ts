@@ -6,12 +6,10 @@ import type { NewToolExecution } from './toolJournalRepo.ts'
 
 let store: Store
 let runId: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   const botId = createBot(store).id
   runId = createRun(store, { botId, conversationId: store.topics.create({ botId }).id }).id
-  return dispose
 })
 
 const digest = (number = 0): string => number.toString(16).padStart(64, '0')

@@ -10,12 +10,10 @@ const { signal } = new AbortController()
 let store: Store
 let index: ChatSearchIndex
 let topic: string
-beforeEach(() => {
-  const created = createTestStore()
-  store = created.store
+beforeEach((test) => {
+  store = createTestStore(test)
   index = new ChatSearchIndex(store.database)
   topic = insertRow(store, 'conversations', { kind: 'group', created_at: at, updated_at: at })
-  return created.dispose
 })
 
 const add = (content: string, importId: string | null = null): string =>

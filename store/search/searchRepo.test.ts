@@ -8,12 +8,10 @@ import { buildSnippet } from './snippet.ts'
 let store: Store
 let search: SearchRepo
 let topicId: string
-beforeEach(() => {
-  const created = createTestStore()
-  store = created.store
+beforeEach((test) => {
+  store = createTestStore(test)
   search = new SearchRepo(store)
   topicId = store.topics.ensureDm(store.bots.ensureMainBot().id).id
-  return created.dispose
 })
 
 const say = (content: string, conversationId = topicId) => store.messages.create({ conversationId, role: 'user', content, status: 'done' })

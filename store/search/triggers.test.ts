@@ -7,11 +7,9 @@ import { configureChatSearchRedactor } from './redactor.ts'
 const at = '2026-01-01T00:00:00.000Z'
 let store: Store
 let topic: string
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   topic = insertRow(store, 'conversations', { kind: 'group', created_at: at, updated_at: at })
-  return dispose
 })
 
 const add = (content: string, status = 'done'): string =>

@@ -8,9 +8,8 @@ import { type SecretCipher, SecretStore } from './secretStore.ts'
 let store: Store
 let secrets: SecretStore
 let hidden: string[]
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   hidden = []
   const reversed = (bytes: Uint8Array): Buffer => Buffer.from(bytes).reverse()
   const cipher: SecretCipher = {
@@ -19,7 +18,6 @@ beforeEach(() => {
     hide: (value) => void hidden.push(value),
   }
   secrets = new SecretStore(store, cipher)
-  return dispose
 })
 
 const scope = 'user-secret'

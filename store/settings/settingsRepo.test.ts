@@ -5,10 +5,8 @@ import { createTestStore, insertRow } from '../testStore.ts'
 import { DEFAULT_SETTINGS } from './defaults.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 test('an empty table reads as the defaults, and a change is stored key by key', () => {

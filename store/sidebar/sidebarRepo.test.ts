@@ -4,10 +4,8 @@ import type { Store } from '../store.ts'
 import { createBot, createGroup, createTestStore, insertRow } from '../testStore.ts'
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
-  return dispose
+beforeEach((test) => {
+  store = createTestStore(test)
 })
 
 const time = (day: number): string => new Date(Date.UTC(2026, 0, day)).toISOString()

@@ -8,11 +8,9 @@ import { createBot, createGroup, createTestStore, insertRow, type Row } from '..
 const at = '2026-01-01T00:00:00.000Z'
 let store: Store
 let bot: Bot
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   bot = createBot(store)
-  return dispose
 })
 
 /** A topic last updated on that day of the month. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 
 import type { Store } from '../store.ts'
 import { createBot, createGroup, createTestStore } from '../testStore.ts'
-import type { NewWorktree } from './managedWorktreesRepo.ts'
+import type { NewWorktree } from './worktreeRow.ts'
 
 const botId = crypto.randomUUID()
 const commit = 'a'.repeat(40)
@@ -10,14 +10,10 @@ const folder = (path: string) => ({ path, device: '1', inode: '2' })
 const identity = { root: folder('/wt'), git: folder('/wt/.git'), common: folder('/repo/.git') }
 
 let store: Store
-beforeEach(() => {
-  const { store: created, dispose } = createTestStore()
-  store = created
+beforeEach((test) => {
+  store = createTestStore(test)
   vi.useFakeTimers({ toFake: ['Date'] })
-  return () => {
-    vi.useRealTimers()
-    dispose()
-  }
+  return () => void vi.useRealTimers()
 })
 
 const soon = (): string => new Date(Date.now() + 1000).toISOString()
