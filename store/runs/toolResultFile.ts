@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { chmodSync, closeSync, lstatSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { StringDecoder } from 'node:string_decoder'
 
 /** The most bytes of a tool's result that an event itself keeps. */
 export const TOOL_RESULT_INLINE_BYTES = 8192
@@ -37,6 +38,7 @@ export function toolResultPayload(dataFolder: string, summary: string): ToolResu
     rmSync(unfinished, { force: true })
     throw error
   }
-  const beginning = bytes.subarray(0, TOOL_RESULT_INLINE_BYTES).toString()
+  // The decoder holds back a character whose end was cut off.
+  const beginning = new StringDecoder('utf8').write(bytes.subarray(0, TOOL_RESULT_INLINE_BYTES))
   return { summary: beginning, result: { path: `${folderName}/${name}`, bytes: bytes.length } }
 }
