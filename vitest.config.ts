@@ -18,8 +18,14 @@ export default defineConfig({
       },
       {
         plugins: [react()],
-        // Found only while tests run, they would reload the page under them.
-        optimizeDeps: { include: ['axe-core', 'lucide', 'react-dom/client', 'vitest-browser-react', 'zod'] },
+        // A package that Vite finds only while tests run is prepared anew and comes twice into their pages, React above all.
+        optimizeDeps: {
+          noDiscovery: true,
+          include: [
+            'axe-core', 'lucide', 'react', 'react/jsx-dev-runtime', 'react/jsx-runtime', 'react-dom', 'react-dom/client',
+            'vitest-browser-react', 'zod',
+          ],
+        },
         test: {
           name: 'pages',
           include: ['renderer/**/*.test.{ts,tsx}'],

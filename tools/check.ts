@@ -13,6 +13,8 @@ const checks = {
   tests: async () => {
     await ensureChromium()
     await buildIfStale()
+    // A build leaves "production" behind, in which React can't be tested.
+    process.env.NODE_ENV = 'test'
     await run(process.execPath, [packageScript('vitest', 'vitest.mjs'), 'run', ...testArguments])
   },
 }
