@@ -4,12 +4,16 @@ import { join } from 'node:path'
 import { MessageChannel, type MessagePort } from 'node:worker_threads'
 
 import { Events } from '#contract/events.ts'
+import { HostMethods } from '#contract/host/methods.ts'
 import { Methods } from '#contract/methods.ts'
+import type { RoutineControl } from '#contract/routines/power.ts'
 import { createPeer, type Peer } from '#contract/rpc/peer.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
 
+import type { Logger } from '../log/logger.ts'
 import { createRedactor } from '../log/redactor.ts'
-import type { BrainHost } from './process/hostClient.ts'
+import { createControlSource } from './process/controlSource.ts'
+import { type BrainHost, createBrainHost } from './process/hostClient.ts'
 import type { BrainRuntime } from './process/runtime.types.ts'
 import { startDesktopBrain } from './runtime.ts'
 
@@ -27,10 +31,12 @@ export async function createDataFolder(): Promise<{ path: string } & AsyncDispos
   return { path, [Symbol.asyncDispose]: () => rm(path, { recursive: true, force: true }) }
 }
 
-export async function startTestBrain(dataDir: string, host: Partial<BrainHost> = {}): Promise<TestBrain> {
+export async function startTestBrain(dataDir: string): Promise<TestBrain> {
   const { port1, port2 } = new MessageChannel()
   const client = createPeer(portOf(port1), { methods: Methods, events: Events })
   const log: unknown[] = []
+  const logger: Logger = { info: () => {}, warn: (entry) => log.push(entry), error: (entry) => log.push(entry) }
+  const desktop = testDesktop(logger)
   const runtime = await startDesktopBrain({
     dataDir,
     resourcesDir: dataDir,
@@ -39,8 +45,8 @@ export async function startTestBrain(dataDir: string, host: Partial<BrainHost> =
     dev: false,
     interactiveAttached: true,
     port: portOf(port2),
-    host: { ...testHost, ...host } as BrainHost,
-    logger: { info: () => {}, warn: (entry) => log.push(entry), error: (entry) => log.push(entry) },
+    host: desktop.host,
+    logger,
     redactor: createRedactor(),
     signal: new AbortController().signal,
     requestSource: () => undefined,
@@ -54,21 +60,23 @@ export async function startTestBrain(dataDir: string, host: Partial<BrainHost> =
     async stop() {
       await runtime.stop()
       client.dispose()
+      desktop[Symbol.dispose]()
     },
   }
 }
 
 /** A desktop whose key ring turns texts around, and which has one key in its environment. */
-const testHost: Partial<BrainHost> = {
-  secrets: {
-    isAvailable: async () => true,
-    encrypt: async (plain: string) => Buffer.from(plain).reverse(),
-    decrypt: async (cipher: Uint8Array) => Buffer.from(cipher).reverse().toString(),
-  },
-  env: {
-    detect: async () => ['OPENAI_API_KEY'],
-    read: async (name: string) => (name === 'OPENAI_API_KEY' ? 'sk-from-the-environment' : undefined),
-  },
+function testDesktop(logger: Logger): { host: BrainHost } & Disposable {
+  const { port1, port2 } = new MessageChannel()
+  const desktop = createPeer(portOf(port1), { methods: HostMethods, events: {} })
+  desktop.handle('host.secrets.isAvailable', () => true)
+  desktop.handle('host.secrets.encrypt', ({ plain }) => new Uint8Array(Buffer.from(plain).reverse()))
+  desktop.handle('host.secrets.decrypt', ({ cipher }) => Buffer.from(cipher).reverse().toString())
+  desktop.handle('host.env.detect', () => ['OPENAI_API_KEY'])
+  desktop.handle('host.env.read', ({ name }) => (name === 'OPENAI_API_KEY' ? 'sk-from-the-environment' : null))
+  const controls = createControlSource<RoutineControl>(() => undefined, () => {})
+  const peer = createPeer(portOf(port2), { methods: HostMethods, events: {} })
+  return { host: createBrainHost(peer, logger, controls), [Symbol.dispose]: () => peer.dispose() }
 }
 
 const portOf = (port: MessagePort): RpcPort => ({
