@@ -19,7 +19,7 @@ test('a result that is too long for an event lies whole in a private file, and t
 
   const long = '长'.repeat(3000)
   const { summary, result } = toolResultPayload(folder, long)
-  expect(summary).toBe('长'.repeat(Math.floor(TOOL_RESULT_INLINE_BYTES / 3)))
+  expect(summary).toBe(`${'长'.repeat(Math.floor(TOOL_RESULT_INLINE_BYTES / 3))}\uFFFD`)
   expect(result).toEqual({ path: expect.stringMatching(/^run-events\/[0-9a-f-]{36}\.txt$/), bytes: 9000 })
   const file = join(folder, result?.path ?? '')
   expect(readFileSync(file, 'utf8')).toBe(long)

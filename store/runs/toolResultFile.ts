@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { chmodSync, closeSync, lstatSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { StringDecoder } from 'node:string_decoder'
 
 /** The most bytes of a tool's result that an event itself keeps. */
 export const TOOL_RESULT_INLINE_BYTES = 8192
@@ -38,7 +37,6 @@ export function toolResultPayload(dataFolder: string, summary: string): ToolResu
     rmSync(unfinished, { force: true })
     throw error
   }
-  // The decoder holds back a character whose end was cut off.
-  const beginning = new StringDecoder('utf8').write(bytes.subarray(0, TOOL_RESULT_INLINE_BYTES))
+  const beginning = bytes.subarray(0, TOOL_RESULT_INLINE_BYTES).toString()
   return { summary: beginning, result: { path: `${folderName}/${name}`, bytes: bytes.length } }
 }
