@@ -31,6 +31,8 @@ test.each([
   [{}, 'DIRECT'],
   [{ https_proxy: 'http://proxy.example:3128' }, 'PROXY proxy.example:3128'],
   [{ HTTPS_PROXY: 'proxy.example:3128', NO_PROXY: 'other.example' }, 'PROXY proxy.example:3128'],
+  [{ https_proxy: 'http://proxy.example:80' }, 'PROXY proxy.example:80'],
+  [{ https_proxy: 'https://proxy.example' }, 'HTTPS proxy.example:443'],
   [{ all_proxy: 'socks5://proxy.example:1080' }, 'SOCKS proxy.example:1080'],
   [{ https_proxy: 'http://proxy.example:3128', no_proxy: 'localhost, .example.org' }, 'DIRECT'],
 ])('the proxy of %o is %s', async (env, rules) => {
