@@ -80,7 +80,7 @@ function isDesktopState(value: unknown): value is DesktopState {
 const isRecordOf = (value: unknown, keys: readonly string[]): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && Object.keys(value).every((key) => keys.includes(key))
 
-const isNumber = (value: unknown, least = -Infinity): boolean => typeof value === 'number' && value >= least
+const isNumber = (value: unknown, least = -Infinity): boolean => Number.isFinite(value) && Number(value) >= least
 
 /** How much of a window must reach into a display for a person to find and grab it. */
 const GRIP = 80
