@@ -123,7 +123,10 @@ export class ChromiumRun {
       this.#pages.delete(page.id)
       page.onGone('closed')
     })
-    browser.on('Fetch.requestPaused', (request) => void this.#answer(browser, request))
+    browser.on('Fetch.requestPaused', (request) => {
+      // Whoever asked has gone when the page ends before it is prepared.
+      this.#answer(browser, request).catch(() => {})
+    })
     browser.tell('Fetch.enable', {
       patterns: [{ urlPattern: `${this.#options.origin}/*` }, { urlPattern: '*', resourceType: 'Document' }],
     })
