@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 
 import { Database } from '../base/database.ts'
 import { SearchRepo } from '../search/searchRepo.ts'
@@ -78,6 +78,7 @@ test('a large import goes with its files while a chat goes on, and search finds 
   const chatting = setInterval(() => {
     store.messages.create({ conversationId: chat.id, role: 'user', content: `new text ${written++}`, status: 'done' })
   }, 1)
+  onTestFinished(() => clearInterval(chatting))
   const thread = new CleanupThread(program, databaseFile(store.dataFolder))
   await removeImport(store, thread, importId, {
     removeAttachments: async (files) => void removed.push(...files.map((file) => file.path)),

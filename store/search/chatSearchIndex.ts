@@ -4,7 +4,13 @@ import { maxStepRows, workThrough } from '../base/boundedStep.ts'
 /** A smaller import leaves the index entry by entry; for a larger one the index is emptied and filled again. */
 const MIN_BULK_CLEANUP_MESSAGES = 512
 
-const groupLength = 4_000
+/**
+ * How many characters a replay step adds, in one statement since that is several times faster than one for each text, and
+ * how many pages it merges after that. Left to itself, the index would merge rarely but for longer than a writer may wait.
+ */
+const REPLAY_LENGTH = 8_000
+const MERGED_PAGES = 100
+const DEFAULT_AUTOMERGE = 4
 
 /** What a clear step deletes, the first that still finds something. Rows up to 10 hold what the index keeps of itself. */
 const clearStatements = [
@@ -156,10 +162,11 @@ export class ChatSearchIndex {
       `UPDATE chat_search_rebuild
       SET phase = 'replaying', after_id = 0, through_id = (SELECT coalesce(max(id), 0) FROM chat_search_documents)`,
     )
+    this.#command('automerge', 0)
   }
 
   #replay({ after, through }: Rebuild): void {
-    const documents = this.#database.all<ReplayedDocument>(
+    const documents = this.#database.all<{ id: number; length: number | null; missing: number }>(
       `SELECT document.id, length(body) AS length, body <> '' AND NOT EXISTS (SELECT 1 FROM chat_search_fts_docsize WHERE id = document.id)
         AND NOT EXISTS (SELECT 1 FROM import_jobs WHERE id = messages.import_id AND cleanup_phase IS NOT NULL) AS missing
       FROM chat_search_documents AS document JOIN messages ON messages.id = message_id
@@ -168,41 +175,27 @@ export class ChatSearchIndex {
       through,
       maxStepRows,
     )
-    const groups = groupByLength(documents)
-    const handled = workThrough(groups, (group) => {
-      const missing = group.filter((document) => document.missing).map(({ id }) => id)
-      this.#database.run(
-        `INSERT INTO chat_search_fts (rowid, scope, body)
-        SELECT id, scope, body || '  ' FROM chat_search_documents WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`,
-        JSON.stringify(missing),
-      )
-    })
-    if (handled === groups.length && documents.length < maxStepRows) this.#database.run('DELETE FROM chat_search_rebuild')
-    else this.#database.run('UPDATE chat_search_rebuild SET after_id = ?', groups[handled - 1]?.at(-1)?.id ?? after)
+    let length = 0
+    const full = documents.findIndex((document) => (length += document.length ?? 0) > REPLAY_LENGTH)
+    const taken = full === -1 ? documents : documents.slice(0, full + 1)
+    this.#database.run(
+      `INSERT INTO chat_search_fts (rowid, scope, body)
+      SELECT id, scope, body || '  ' FROM chat_search_documents WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+      JSON.stringify(taken.filter(({ missing }) => missing).map(({ id }) => id)),
+    )
+    this.#command('merge', MERGED_PAGES)
+    if (taken.length < maxStepRows && taken.length === documents.length) {
+      this.#command('automerge', DEFAULT_AUTOMERGE)
+      this.#database.run('DELETE FROM chat_search_rebuild')
+    } else this.#database.run('UPDATE chat_search_rebuild SET after_id = ?', taken.at(-1)?.id ?? after)
+  }
+
+  /** The value stands in the text, since the index takes whole numbers only and a parameter is none to it. */
+  #command(name: 'automerge' | 'merge', value: number): void {
+    this.#database.run(`INSERT INTO chat_search_fts (chat_search_fts, rank) VALUES ('${name}', ${value})`)
   }
 
   #ids(sql: string, ...range: string[]): string[] {
     return this.#database.all<{ id: string }>(sql, ...range, maxStepRows).map(({ id }) => id)
   }
-}
-
-interface ReplayedDocument {
-  id: number
-  length: number | null
-  missing: number
-}
-
-/** The index takes several texts in one statement far sooner than one by one; a group is the work of about a millisecond. */
-function groupByLength(documents: readonly ReplayedDocument[]): ReplayedDocument[][] {
-  const groups: ReplayedDocument[][] = []
-  let room = 0
-  for (const document of documents) {
-    if (room <= 0) {
-      groups.push([])
-      room = groupLength
-    }
-    groups.at(-1)?.push(document)
-    room -= document.length ?? 0
-  }
-  return groups
 }

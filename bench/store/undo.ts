@@ -1,0 +1,47 @@
+import { CleanupThread } from '#store/imports/cleanupThread.ts'
+import { removeImport } from '#store/imports/removeImport.ts'
+import { SearchRepo } from '#store/search/searchRepo.ts'
+import { databaseFile } from '#store/store.ts'
+import { insertRow } from '#store/testStore.ts'
+
+import type { Ratio } from '../ratio.ts'
+import type { Chats } from './chats.ts'
+
+const importedMessages = 5_000
+const longestWaitMs = 50
+const pauseMs = 5
+
+/** How long a message may have to wait while an import is undone. */
+export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Promise<Ratio[]> {
+  const { database, dataFolder } = store
+  const importId = insertRow(store, 'import_jobs', { state: 'completed', cleanup_phase: 'undoing' })
+  const at = new Date().toISOString()
+  const imported = { import_id: importId, created_at: at, updated_at: at }
+  database.transaction(() => {
+    const topic = insertRow(store, 'conversations', { ...imported, kind: 'dm', bot_id: busyBotId })
+    for (let number = 0; number < importedMessages; number++) {
+      insertRow(store, 'messages', { ...imported, conversation_id: topic, role: 'user', content: `imported ${number}`, status: 'done' })
+    }
+  })
+
+  const waits: number[] = []
+  const chat = setInterval(() => {
+    const start = performance.now()
+    database.transaction(() => {
+      waits.push(performance.now() - start)
+      store.messages.create({ conversationId: longTopicId, role: 'user', content: 'written meanwhile', status: 'done' })
+    })
+  }, pauseMs)
+  const thread = new CleanupThread(new URL('../../store/imports/cleanupWorker.ts', import.meta.url), databaseFile(dataFolder))
+  const nothing = async (): Promise<void> => {}
+  await removeImport(store, thread, importId, { removeAttachments: nothing, removeSessions: nothing }, new AbortController().signal)
+  clearInterval(chat)
+  await thread.close()
+
+  const saved = database.get<{ count: number }>("SELECT count(*) AS count FROM messages WHERE content = 'written meanwhile'")?.count
+  const search = new SearchRepo(store)
+  const found = search.query({ query: 'written meanwhile' }).messages.length
+  const old = search.query({ query: 'the' }).messages.length
+  if (saved !== waits.length || found === 0 || old === 0) throw new Error('Messages were lost while an import was undone')
+  return [{ name: `The longest wait of a write while an import is undone / ${longestWaitMs} ms`, ours: Math.max(...waits), base: longestWaitMs, aim: 1 }]
+}
