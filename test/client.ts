@@ -4,10 +4,10 @@ import { type Peer, createPeer } from '#contract/rpc/peer.ts'
 import { BackgroundStatusSchema } from '#contract/wire/status.ts'
 import { IndependentBackgroundStateSchema } from '#contract/wire/ownerState.ts'
 import { Emitter } from '#platform/base/event.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 import { sleep } from '#platform/base/wait.ts'
 import { type BackgroundConnection, connectBackground } from '#main/startup/connection.ts'
 import { readDescriptor } from '#main/startup/descriptor.ts'
-import { errorCode } from '#main/startup/processes.ts'
 
 /** What a window is to the owner, without a window. */
 export interface Client extends Disposable {

@@ -1,6 +1,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
+import { errorCode } from '#platform/base/systemError.ts'
 import type { Bounds } from '#platform/shell/api.ts'
 
 import type { Logger } from '../log/logger.ts'
@@ -57,8 +58,7 @@ function read(file: string, logger: Logger): DesktopState | undefined {
     if (isDesktopState(saved)) return saved
     throw new Error('Not a desktop state')
   } catch (error) {
-    const missing = error instanceof Error && 'code' in error && error.code === 'ENOENT'
-    if (!missing) logger.warn('desktop state unreadable or invalid, using defaults')
+    if (errorCode(error) !== 'ENOENT') logger.warn('desktop state unreadable or invalid, using defaults')
     return undefined
   }
 }

@@ -1,11 +1,11 @@
-import { Emitter } from '#platform/base/event.ts'
-import { sleep } from '#platform/base/wait.ts'
 import { RpcError } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
+import { Emitter } from '#platform/base/event.ts'
+import { errorCode } from '#platform/base/systemError.ts'
+import { sleep } from '#platform/base/wait.ts'
 
 import { type BackgroundConnection, connectBackground } from '../startup/connection.ts'
-import { errorCode } from '../startup/processes.ts'
 
 type OpenConnection = (hooks: ConnectionHooks) => Promise<BackgroundConnection>
 

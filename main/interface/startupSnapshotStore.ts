@@ -4,6 +4,7 @@ import { mkdir, open, readdir, rename, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 
 import { type StartupSnapshot, StartupSnapshotSchema } from '#contract/desktop/startupSnapshot.ts'
+import { errorCode, unlessMissing } from '#platform/base/systemError.ts'
 
 import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
@@ -99,7 +100,7 @@ export function createStartupSnapshotStore(folder: string, logger: Logger, redac
       try {
         return await readFile()
       } catch (error) {
-        if (!isMissing(error)) logger.warn('Startup display cache unavailable')
+        if (errorCode(error) !== 'ENOENT') logger.warn('Startup display cache unavailable')
         return null
       }
     },
@@ -109,15 +110,7 @@ export function createStartupSnapshotStore(folder: string, logger: Logger, redac
     },
     async clear() {
       cleared = true
-      await enqueue(async () => {
-        try {
-          await removeAll()
-        } catch (error) {
-          if (!isMissing(error)) throw error
-        }
-      })
+      await enqueue(() => unlessMissing(removeAll()))
     },
   }
 }
-
-const isMissing = (error: unknown): boolean => error instanceof Error && 'code' in error && error.code === 'ENOENT'

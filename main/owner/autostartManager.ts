@@ -4,9 +4,9 @@ import { join } from 'node:path'
 
 import type { LoginManagement } from '#contract/wire/ownerState.ts'
 import { writePrivateFile } from '#platform/base/privateFile.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 
 import { autostartFile, autostartFolder, isAutostartEnabled } from '../host/login/autostartFile.ts'
-import { errorCode } from '../startup/processes.ts'
 import { type LoginManager, unknownLoginManagement } from './loginManager.ts'
 
 export interface AutostartOptions {

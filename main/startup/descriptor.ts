@@ -3,8 +3,9 @@ import { type FileHandle, lstat, open } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { type BackgroundDescriptor, BackgroundDescriptorSchema } from '#contract/wire/descriptor.ts'
+import { errorCode, unlessMissing } from '#platform/base/systemError.ts'
 
-import { errorCode, recordedProcessAlive } from './processes.ts'
+import { recordedProcessAlive } from './processes.ts'
 import { hasExactMode, isOwn, requireUnix, runtimeFolder, socketPath } from './runtimeFolder.ts'
 
 export const DESCRIPTOR_NAME = 'owner.json'
@@ -33,11 +34,15 @@ export async function readDescriptor(dataDir: string, signal?: AbortSignal): Pro
   }
 }
 
-/** Whether neither the owner nor the brain that it recorded is running any more. */
+/** Nothing when no owner has published itself. */
+export const findDescriptor = (dataDir: string): Promise<BackgroundDescriptor | undefined> => unlessMissing(readDescriptor(dataDir))
+
+/** Whether the owner has left this record behind: neither it nor the brain that it names is running any more. */
 export async function ownerGone(dataDir: string, { pid, utilityPid }: BackgroundDescriptor): Promise<boolean> {
-  const { mtime } = await lstat(join(await runtimeFolder(dataDir), DESCRIPTOR_NAME))
-  if (await recordedProcessAlive(pid, mtime)) return false
-  return utilityPid === null || !(await recordedProcessAlive(utilityPid, mtime))
+  const status = await unlessMissing(lstat(join(await runtimeFolder(dataDir), DESCRIPTOR_NAME)))
+  // An owner that has taken it back is only just ending.
+  if (!status || (await recordedProcessAlive(pid, status.mtime))) return false
+  return utilityPid === null || !(await recordedProcessAlive(utilityPid, status.mtime))
 }
 
 async function openItself(path: string): Promise<FileHandle> {

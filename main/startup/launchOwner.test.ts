@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { BackgroundConnection } from './connection.ts'
 import { readDescriptor } from './descriptor.ts'
@@ -58,10 +58,13 @@ test('an owner is started when none runs, found when one does, and gone when it 
   expect(processAlive(pid)).toBe(false)
 })
 
-test('a killed owner is replaced at once', async () => {
-  const { pid } = (await launch()).connection.descriptor
+test('a killed owner keeps nobody waiting, and is replaced at once', async () => {
+  const lost = (await launch()).connection
+  const { pid } = lost.descriptor
   process.kill(pid, 'SIGKILL')
-  await vi.waitFor(() => expect(processAlive(pid)).toBe(false))
+  const signal = AbortSignal.timeout(10_000)
+  const reconnect = (): Promise<never> => new Promise(() => {})
+  expect(await drainBackgroundOwner({ dataDir, connection: lost, attached: true, explicitStop: false, signal, reconnect })).toBe('stopped')
   const { connection, events } = await launch()
   expect(events[0]).toBe('spawned')
   expect(connection.descriptor.pid).not.toBe(pid)

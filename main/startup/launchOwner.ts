@@ -1,20 +1,16 @@
-import { spawn } from 'node:child_process'
-
-import { sleep } from '#platform/base/wait.ts'
 import type { BackgroundDescriptor } from '#contract/wire/descriptor.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
-import { IndependentBackgroundStateSchema } from '#contract/wire/ownerState.ts'
+import { type IndependentBackgroundState, IndependentBackgroundStateSchema } from '#contract/wire/ownerState.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 
 import { type BackgroundConnection, connectBackground } from './connection.ts'
-import { ownerGone, readDescriptor } from './descriptor.ts'
-import { errorCode, processAlive } from './processes.ts'
+import { findDescriptor, ownerGone } from './descriptor.ts'
+import { type OwnerCommand, OwnerProcess, ownProgram } from './ownerProcess.ts'
+import { processAlive } from './processes.ts'
 import { desktopLaunchEnvironment } from './registrationScope.ts'
 import { assertBackgroundSocketFits, secureDirectory } from './runtimeFolder.ts'
-import { createStartupWake, watchFolder } from './startupWake.ts'
+import { type StartupWake, createStartupWake, watchFolder } from './startupWake.ts'
 import { drainBackgroundForUpgrade, waitBackgroundExit } from './stopOwner.ts'
-
-/** Tells an owner that an interface started it, and not a login. */
-export const GUI_LAUNCH_FLAG = '--veskbot-from-gui'
 
 export type LaunchProgress =
   | 'spawned'
@@ -28,11 +24,6 @@ export type LaunchProgress =
   | 'upgrade_stop_requested'
   | 'upgrade_drained'
   | 'owner_connected'
-
-interface OwnerCommand {
-  file: string
-  args: readonly string[]
-}
 
 export interface LaunchOptions {
   dataDir: string
@@ -51,11 +42,8 @@ export interface LaunchOptions {
 }
 
 const CONNECT_BUDGET_MS = 30_000
-const CONNECT_CEILING_MS = 180_000
 const RETIRING_OWNER_EXIT_MS = 100_000
 const STATE_MS = 5000
-const FIRST_RESPAWN_MS = 100
-const MAX_RESPAWN_MS = 1000
 
 /** A connection to an owner of this build that is not about to stop. Starts one when none runs, and leaves it running on failure. */
 export async function launchBackground(options: LaunchOptions): Promise<BackgroundConnection> {
@@ -71,18 +59,25 @@ export async function launchBackground(options: LaunchOptions): Promise<Backgrou
 
 class Launch {
   readonly #options: LaunchOptions
-  readonly #wake: ReturnType<typeof createStartupWake>
+  readonly #wake: StartupWake
   readonly #pauseMs: number
+  readonly #child: OwnerProcess
   #deadline = performance.now() + CONNECT_BUDGET_MS
-  #child: { pid: number | undefined; exited: boolean; ceiling: number } | undefined
-  #respawnMs = FIRST_RESPAWN_MS
   #previousOwner: number | undefined
   #drained = false
 
-  constructor(options: LaunchOptions, wake: ReturnType<typeof createStartupWake>, pauseMs: number) {
+  constructor(options: LaunchOptions, wake: StartupWake, pauseMs: number) {
+    const { owner = ownProgram(), dev, env, dataDir, dataDirDisplayPath, signal } = options
     this.#options = options
     this.#wake = wake
     this.#pauseMs = pauseMs
+    this.#child = new OwnerProcess({
+      command: owner,
+      env: desktopLaunchEnvironment({ dev, env }, dataDir, dataDirDisplayPath),
+      signal,
+      started: (event) => this.#report(event),
+      ended: wake.notify,
+    })
   }
 
   async run(): Promise<BackgroundConnection> {
@@ -91,13 +86,7 @@ class Launch {
     for (;;) {
       this.#checkBudget()
       signal?.throwIfAborted()
-      let connection: BackgroundConnection | undefined
-      try {
-        connection = await this.#connect()
-      } catch (error) {
-        signal?.throwIfAborted()
-        await this.#recover(error)
-      }
+      const connection = await this.#attempt()
       if (connection) return connection
     }
   }
@@ -106,26 +95,33 @@ class Launch {
   #checkBudget(): void {
     const now = performance.now()
     if (now < this.#deadline) return
-    if (!this.#child || this.#child.exited || now >= this.#child.ceiling) throw new Error('background_launch_timeout')
-    this.#deadline = Math.min(now + CONNECT_BUDGET_MS, this.#child.ceiling)
+    if (this.#child.state !== 'running' || now >= this.#child.patientUntil) throw new Error('background_launch_timeout')
+    this.#deadline = Math.min(now + CONNECT_BUDGET_MS, this.#child.patientUntil)
     this.#report('retry')
   }
 
-  /** Nothing when that owner was on its way out; by then it has gone. */
-  async #connect(): Promise<BackgroundConnection | undefined> {
+  /** Nothing when there is to be another attempt, which is then nearer to success. */
+  async #attempt(): Promise<BackgroundConnection | undefined> {
     const { dataDir, version, signal, receive, closed } = this.#options
     let accepted = false
     let lost = false
-    const connection = await connectBackground({
-      dataDir,
-      version,
-      ...(signal && { signal }),
-      receive: (message) => (accepted ? receive(message) : undefined),
-      closed() {
-        lost = true
-        if (accepted) closed()
-      },
-    })
+    let connection: BackgroundConnection
+    try {
+      connection = await connectBackground({
+        dataDir,
+        version,
+        ...(signal && { signal }),
+        receive: (message) => (accepted ? receive(message) : undefined),
+        closed() {
+          lost = true
+          if (accepted) closed()
+        },
+      })
+    } catch (error) {
+      signal?.throwIfAborted()
+      await this.#recover(error)
+      return undefined
+    }
     const lifecycle = await this.#lifecycleOf(connection)
     if (signal?.aborted) {
       connection.close()
@@ -145,7 +141,7 @@ class Launch {
     return connection
   }
 
-  async #lifecycleOf(connection: BackgroundConnection): Promise<string | undefined> {
+  async #lifecycleOf(connection: BackgroundConnection): Promise<IndependentBackgroundState['lifecycle'] | undefined> {
     try {
       const state = await connection.control({ type: 'state' }, this.#within(STATE_MS))
       return IndependentBackgroundStateSchema.parse(state).lifecycle
@@ -154,36 +150,37 @@ class Launch {
     }
   }
 
-  /** Brings the next attempt nearer to success, or fails when nothing can be done. */
+  /** Does what the next attempt needs, or fails when nothing can be done. */
   async #recover(error: unknown): Promise<void> {
+    const { dataDir, dev } = this.#options
     const reason = error instanceof Error ? error.message : ''
     const code = errorCode(error)
-    if (reason === 'background_version_mismatch_stop_old_owner_first' && !this.#options.dev) {
-      const descriptor = await this.#readDescriptor()
+    if (reason === 'background_version_mismatch_stop_old_owner_first' && !dev) {
+      const descriptor = await findDescriptor(dataDir)
       // It has ended by itself since.
       if (!descriptor) return
-      if (await this.#isGone(descriptor)) return this.#spawnAndRetry()
+      if (await ownerGone(dataDir, descriptor)) return this.#startAndRetry()
       if (!this.#drained) return this.#upgrade(descriptor)
     }
     if (code === 'ENOENT' || code === 'ECONNREFUSED') {
-      const descriptor = await this.#readDescriptor()
+      const descriptor = await findDescriptor(dataDir)
       if (descriptor) {
-        if (descriptor.pid !== this.#child?.pid) this.#previousOwner = descriptor.pid
-        return (await this.#isGone(descriptor)) ? this.#spawnAndRetry() : this.#retry()
+        if (descriptor.pid !== this.#child.pid) this.#previousOwner = descriptor.pid
+        return (await ownerGone(dataDir, descriptor)) ? this.#startAndRetry() : this.#retry()
       }
       if (this.#previousOwner !== undefined && processAlive(this.#previousOwner)) return this.#waitRetiring(this.#previousOwner)
-      return this.#spawnAndRetry()
+      return this.#startAndRetry()
     }
-    const descriptor = await this.#readDescriptor().catch(() => undefined)
-    const gone = descriptor && (await this.#isGone(descriptor))
-    if (this.#child?.exited) {
+    const descriptor = await findDescriptor(dataDir).catch(() => undefined)
+    const gone = descriptor && (await ownerGone(dataDir, descriptor))
+    if (this.#child.state === 'exited') {
       if (descriptor && !gone) {
         this.#previousOwner = descriptor.pid === this.#child.pid ? undefined : descriptor.pid
         return this.#retry()
       }
-      if (performance.now() < this.#child.ceiling) return this.#spawnAndRetry()
+      if (performance.now() < this.#child.patientUntil) return this.#startAndRetry()
     }
-    if (!this.#child && gone) return this.#spawnAndRetry()
+    if (this.#child.state === 'none' && gone) return this.#startAndRetry()
     throw error
   }
 
@@ -218,60 +215,18 @@ class Launch {
   #retire(): void {
     this.#report('retiring_owner_exited')
     this.#previousOwner = undefined
-    this.#respawnMs = FIRST_RESPAWN_MS
+    this.#child.resetPause()
     this.#deadline = performance.now() + CONNECT_BUDGET_MS
   }
 
-  async #spawnAndRetry(): Promise<void> {
-    if (this.#child?.exited) {
-      await sleep(this.#respawnMs, this.#options.signal)
-      this.#respawnMs = Math.min(this.#respawnMs * 2, MAX_RESPAWN_MS)
-    }
-    if (!this.#child || this.#child.exited) this.#spawn()
+  async #startAndRetry(): Promise<void> {
+    await this.#child.start()
     return this.#retry()
   }
 
   #retry(): Promise<void> {
     this.#report('retry')
     return this.#wake.wait(this.#pauseMs, this.#options.signal)
-  }
-
-  /** In a process group of its own and without our streams, the owner outlives us. */
-  #spawn(): void {
-    const { owner = ownProgram(), dev, env, dataDir, dataDirDisplayPath, signal } = this.#options
-    signal?.throwIfAborted()
-    const owned = spawn(owner.file, owner.args, {
-      detached: true,
-      stdio: 'ignore',
-      env: desktopLaunchEnvironment({ dev, env }, dataDir, dataDirDisplayPath),
-    })
-    const child = { pid: owned.pid, exited: false, ceiling: performance.now() + CONNECT_CEILING_MS }
-    const onEnd = (): void => {
-      child.exited = true
-      this.#wake.notify()
-    }
-    owned.once('error', onEnd).once('exit', onEnd).unref()
-    this.#report(this.#child ? 'respawned' : 'spawned')
-    this.#child = child
-  }
-
-  async #readDescriptor(): Promise<BackgroundDescriptor | undefined> {
-    try {
-      return await readDescriptor(this.#options.dataDir)
-    } catch (error) {
-      if (errorCode(error) === 'ENOENT') return undefined
-      throw error
-    }
-  }
-
-  /** One that vanished meanwhile belongs to an owner that is just ending. */
-  async #isGone(descriptor: BackgroundDescriptor): Promise<boolean> {
-    try {
-      return await ownerGone(this.#options.dataDir, descriptor)
-    } catch (error) {
-      if (errorCode(error) === 'ENOENT') return false
-      throw error
-    }
   }
 
   #within(milliseconds: number): AbortSignal {
@@ -282,11 +237,4 @@ class Launch {
   #report(event: LaunchProgress): void {
     this.#options.progress?.(event)
   }
-}
-
-/** A choice of key ring on our command line holds for the owner too. */
-function ownProgram(): OwnerCommand {
-  const [entry = '', ...argv] = process.argv.slice(1)
-  const keyRing = argv.filter((argument) => argument.startsWith('--password-store='))
-  return { file: process.execPath, args: [entry, '--veskbot-background', GUI_LAUNCH_FLAG, ...keyRing] }
 }

@@ -3,6 +3,8 @@ import { readFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { promisify } from 'node:util'
 
+import { errorCode } from '#platform/base/systemError.ts'
+
 /** Fails where the system won't say. */
 export function processAlive(pid: number): boolean {
   try {
@@ -23,10 +25,6 @@ export async function recordedProcessAlive(pid: number, recordedAt: Date): Promi
   if (!processAlive(pid)) return false
   const age = await processAgeSeconds(pid).catch(() => undefined)
   return age === undefined || age + TOLERANCE_SECONDS >= (Date.now() - recordedAt.getTime()) / 1000
-}
-
-export function errorCode(error: unknown): string | undefined {
-  return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined
 }
 
 const TOLERANCE_SECONDS = 2

@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import { type BackgroundDescriptor, BackgroundDescriptorSchema } from '#contract/wire/descriptor.ts'
 import { writePrivateFile } from '#platform/base/privateFile.ts'
 import { createSerialQueue } from '#platform/base/serialQueue.ts'
+import { errorCode, unlessMissing } from '#platform/base/systemError.ts'
 
-import { DESCRIPTOR_NAME, MAX_DESCRIPTOR_BYTES, ownerGone, readDescriptor } from './descriptor.ts'
-import { errorCode } from './processes.ts'
+import { DESCRIPTOR_NAME, MAX_DESCRIPTOR_BYTES, findDescriptor, ownerGone, readDescriptor } from './descriptor.ts'
 import { grantsOthers, isOwn, sameFile, secureDirectory, socketPath } from './runtimeFolder.ts'
 
 /** An owner's claim on its data folder, and the record by which clients find it. */
@@ -82,7 +82,7 @@ async function isStale(dataDir: string, folder: string): Promise<boolean> {
   const claimPath = join(folder, CLAIM_NAME)
   const status = await lstat(claimPath)
   if (!status.isFile() || status.size > MAX_DESCRIPTOR_BYTES || !isOwn(status) || grantsOthers(status)) return false
-  const published = await readPublished(dataDir)
+  const published = await findDescriptor(dataDir)
   // Its owner died before it published itself, and so before it had a brain.
   if (!published) return true
   const claimed = await readClaim(folder)
@@ -104,17 +104,6 @@ async function removeSocket(path: string): Promise<void> {
   if (!status) return
   if (!status.isSocket() || !isOwn(status)) throw new Error('background_runtime_permissions')
   await rm(path)
-}
-
-const readPublished = (dataDir: string): Promise<BackgroundDescriptor | undefined> => unlessMissing(readDescriptor(dataDir))
-
-async function unlessMissing<T>(work: Promise<T>): Promise<T | undefined> {
-  try {
-    return await work
-  } catch (error) {
-    if (errorCode(error) === 'ENOENT') return undefined
-    throw error
-  }
 }
 
 class Reservation implements DescriptorReservation {
@@ -165,7 +154,7 @@ class Reservation implements DescriptorReservation {
 
   /** What is gone already, removed by an earlier try or by hand, must not keep the owner from ending. */
   async #removeFiles(): Promise<void> {
-    const published = await readPublished(this.#dataDir)
+    const published = await findDescriptor(this.#dataDir)
     const claimed = await unlessMissing(readClaim(this.#folder))
     if (published && published.instance !== this.#descriptor.instance) changed()
     if (claimed && !sameOwner(claimed, this.#descriptor)) changed()

@@ -3,8 +3,7 @@ import { lstat, mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { RUNTIME_FOLDER, SOCKET_NAME, SOCKET_PATH_MAX_BYTES } from '#contract/wire/descriptor.ts'
-
-import { errorCode } from './processes.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 
 /** The private folder in which an owner publishes how to reach it. */
 export async function runtimeFolder(dataDir: string): Promise<string> {

@@ -1,12 +1,9 @@
-import { access } from 'node:fs/promises'
-import { join } from 'node:path'
-
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { IndependentBackgroundStateSchema } from '#contract/wire/ownerState.ts'
 
 import { type BackgroundConnection, connectBackground } from './connection.ts'
-import { DESCRIPTOR_NAME, readDescriptor } from './descriptor.ts'
-import { errorCode, processAlive } from './processes.ts'
+import { findDescriptor, ownerGone, readDescriptor } from './descriptor.ts'
+import { processAlive } from './processes.ts'
 import { runtimeFolder } from './runtimeFolder.ts'
 import { startupFailureCode } from './startupFailureCode.ts'
 import { createStartupWake, watchFolder } from './startupWake.ts'
@@ -112,30 +109,21 @@ export async function drainBackgroundForUpgrade(options: {
   }
 }
 
-/** Resolves when the owner has given its folder free and its process has ended. */
+/** Resolves when the owner's process has ended and nothing of it keeps the next one from the folder. */
 export async function waitBackgroundExit(dataDir: string, pid: number, signal = AbortSignal.timeout(EXIT_MS)): Promise<void> {
   const folder = await runtimeFolder(dataDir)
   const wake = createStartupWake()
   const unwatch = watchFolder(folder, wake.notify)
   try {
     while (!signal.aborted) {
-      const published = await exists(join(folder, DESCRIPTOR_NAME))
-      if (!published && !processAlive(pid)) return
+      const published = await findDescriptor(dataDir)
+      // One that was killed has left its record behind.
+      if (published?.pid === pid ? await ownerGone(dataDir, published) : !published && !processAlive(pid)) return
       await wake.wait(published ? 50 : 25, signal).catch(() => {})
     }
     throw new Error('background_actual_exit_unconfirmed')
   } finally {
     unwatch?.()
-  }
-}
-
-async function exists(path: string): Promise<boolean> {
-  try {
-    await access(path)
-    return true
-  } catch (error) {
-    if (errorCode(error) === 'ENOENT') return false
-    throw error
   }
 }
 

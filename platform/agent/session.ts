@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { appendFile, mkdir, open, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
+import { errorCode } from '../base/systemError.ts'
 import type { ModelMessage } from '../models/message.ts'
 
 export type SessionEntry = MessageEntry | NoteEntry | CompactionEntry
@@ -85,7 +86,7 @@ async function readEntries(file: string): Promise<{ entries: SessionEntry[]; end
   try {
     text = await readFile(file, 'utf8')
   } catch (error) {
-    if (!(error instanceof Error && 'code' in error && error.code === 'ENOENT')) throw error
+    if (errorCode(error) !== 'ENOENT') throw error
     await mkdir(dirname(file), { recursive: true, mode: 0o700 })
     return { entries: [], end: 'whole' }
   }

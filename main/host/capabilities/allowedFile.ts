@@ -2,6 +2,7 @@ import { realpath, stat } from 'node:fs/promises'
 import { isAbsolute, relative, sep } from 'node:path'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 
 const UNREACHABLE = new Set(['ENOENT', 'ENOTDIR', 'EACCES', 'EPERM', 'ELOOP'])
 
@@ -46,8 +47,7 @@ async function canonicalPath(path: string): Promise<string> {
   try {
     return await realpath(path)
   } catch (error) {
-    const code = error instanceof Error && 'code' in error ? error.code : undefined
-    throw typeof code === 'string' && UNREACHABLE.has(code) ? refusal('path_unavailable') : error
+    throw UNREACHABLE.has(errorCode(error) ?? '') ? refusal('path_unavailable') : error
   }
 }
 

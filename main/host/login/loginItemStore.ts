@@ -1,6 +1,8 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
+import { unlessMissing } from '#platform/base/systemError.ts'
+
 import { autostartFile, autostartFolder, isAutostartEnabled } from './autostartFile.ts'
 
 /** The system's list of what starts at login, as far as it concerns this application. */
@@ -19,12 +21,8 @@ function autostartStore(executable: string, env: NodeJS.ProcessEnv): LoginItemSt
   const path = join(autostartFolder(env), 'vesk-bot.desktop')
   return {
     async get() {
-      try {
-        return isAutostartEnabled(await readFile(path, 'utf8'))
-      } catch (error) {
-        if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return false
-        throw error
-      }
+      const content = await unlessMissing(readFile(path, 'utf8'))
+      return content !== undefined && isAutostartEnabled(content)
     },
     async set(openAtLogin) {
       if (!openAtLogin) return rm(path, { force: true })
