@@ -73,12 +73,14 @@ test('an archived Bot is purged after 30 days with its topics, and its files are
   insertRow(store, 'attachments', { message_id: messageId, kind: 'file', name: 'a.txt', mime_type: 'text/plain', size: 1, path, created_at: at })
   const run = { bot_id: bot.id, conversation_id: topic.id, kind: 'chat', status: 'done', created_at: at }
   const runId = insertRow(store, 'runs', run)
-  store.database.run('INSERT INTO run_events (run_id, kind, at, payload) VALUES (?, ?, ?, ?)', runId, 'run.created', at, '{}')
+  const { summary, result } = store.runEvents.toolResultPayload('long '.repeat(2_000))
+  store.runEvents.append({ runId, conversationId: topic.id, kind: 'tool.result', payload: { summary, result } })
   const archivedAt = Date.parse(store.bots.archive(bot.id)?.archivedAt ?? '')
 
   expect(() => store.bots.purgeArchived(bot.id, new Date(archivedAt + 29 * day))).toThrow('retention')
   const files = store.bots.purgeArchived(bot.id, new Date(archivedAt + 30 * day))
-  expect(files).toMatchObject({ sessionFiles: ['session.jsonl'], attachmentPaths: [path], attachments: [{ botId: bot.id }] })
+  const named = { sessionFiles: ['session.jsonl'], resultFiles: [result?.path], attachmentPaths: [path], attachments: [{ botId: bot.id }] }
+  expect(files).toMatchObject(named)
   for (const table of ['bots', 'conversations', 'messages', 'attachments', 'runs', 'run_events', 'sidebar_entries', 'chat_search_documents']) {
     expect(store.database.all(`SELECT 1 FROM ${table}`), table).toEqual([])
   }
@@ -98,9 +100,20 @@ test('a Bot is not purged while an approval waits or a group knows it', () => {
   expect(store.topics.get(topic.id)).toBeDefined()
 })
 
+test('walks over the active and the archived Bots go by their ids', () => {
+  const ids = Array.from({ length: 103 }, () => createBot(store).id).toSorted()
+  const archived = ids.splice(0, 2)
+  const times = archived.map((id) => store.bots.archive(id)?.archivedAt ?? '')
+  const first = store.bots.activeIds()
+  expect([first, store.bots.activeIds(first.at(-1))]).toEqual([ids.slice(0, 100), ids.slice(100)])
+  const found = (time: string, before?: string) => store.bots.archivedBefore(time, { before }).map(({ id }) => id)
+  expect(found(times[1] ?? '')).toEqual(archived)
+  expect([found(times[1] ?? '', archived[0]), found('2026')]).toEqual([[archived[1]], []])
+})
+
 test('clean-up jobs are walked in the order of their Bots', () => {
   const ids = [createBot(store), createBot(store), createBot(store)].map(({ id }) => id).sort()
-  for (const id of ids) store.botCleanup.enqueue(id, { sessionFiles: [id], attachmentPaths: [] })
+  for (const id of ids) store.botCleanup.enqueue(id, { sessionFiles: [id], resultFiles: [], attachmentPaths: [] })
   expect(store.botCleanup.page(undefined, 2).map((job) => job.botId)).toEqual(ids.slice(0, 2))
   expect(store.botCleanup.page(ids[1]).map((job) => job.manifest.sessionFiles)).toEqual([[ids[2]]])
   store.botCleanup.complete(ids[2] ?? '')

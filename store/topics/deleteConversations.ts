@@ -11,6 +11,8 @@ export interface RemovedAttachment {
 /** Files that belonged to deleted topics, to be deleted once the deletion has committed. */
 export interface RemovedFiles {
   sessionFiles: string[]
+  /** With the results of tools that were too long for the event log; relative to the data folder. */
+  resultFiles: string[]
   attachments: RemovedAttachment[]
   attachmentPaths: string[]
 }
@@ -34,6 +36,13 @@ export function deleteConversations(database: Database, scope: 'bot_id' | 'group
       id,
     )
     .map(({ file }) => file)
+  const resultFiles = database
+    .all<{ file: string }>(
+      `SELECT payload ->> '$.result.path' AS file FROM runs JOIN run_events ON run_id = runs.id
+      WHERE runs.conversation_id IN (${topics}) AND run_events.kind = 'tool.result' AND file IS NOT NULL`,
+      id,
+    )
+    .map(({ file }) => file)
   const attachments = database.all<RemovedAttachment>(
     `SELECT attachments.id, coalesce(owner_bot_id, messages.bot_id, conversations.bot_id) AS botId, path, text_path AS textPath
     FROM conversations
@@ -51,5 +60,5 @@ export function deleteConversations(database: Database, scope: 'bot_id' | 'group
   run(`DELETE FROM conversations WHERE ${scope} = ?`)
 
   const attachmentPaths = attachments.flatMap(({ path, textPath }) => (textPath === null ? [path] : [path, textPath]))
-  return { sessionFiles, attachments, attachmentPaths }
+  return { sessionFiles, resultFiles, attachments, attachmentPaths }
 }
