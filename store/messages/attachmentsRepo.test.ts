@@ -25,13 +25,13 @@ const addMessage = (conversationId = topic): string => {
 }
 
 /** Attaches a file that lies on the disk, and gives back its id and where it lies. */
-function attach(messageId: string, { path }: { path?: string } = {}): { id: string; file: string } {
+function attach(messageId: string, { path, kind = 'file' }: { path?: string; kind?: 'file' | 'image' } = {}): { id: string; file: string } {
   const id = crypto.randomUUID()
   const stored = path ?? `bots/${bot.id}/attachments/${id}.txt`
   const file = join(store.dataFolder, stored)
   mkdirSync(join(file, '..'), { recursive: true })
   writeFileSync(file, 'content')
-  const attachment = { id, kind: 'file', name: 'a.txt', mimeType: 'text/plain', size: 7 } as const
+  const attachment = { id, kind, name: 'a.txt', mimeType: 'text/plain', size: 7 }
   store.attachments.create({ messageId, attachment, path: stored, ownerBotId: bot.id })
   return { id, file }
 }
@@ -71,6 +71,24 @@ test('linked attachments show after the message\'s own, up to 50', () => {
   expect(shown(target)).toHaveLength(50)
   expect(() => store.attachments.link(source, addMessage())).toThrow('Invalid attachment link')
   expect(() => store.attachments.linkRetry(source, addMessage())).toThrow('Invalid retry attachment link')
+})
+
+test('a topic has the images that its messages own or show', () => {
+  const source = addMessage()
+  attach(source)
+  expect(store.topics.hasImages(topic)).toBe(false)
+  attach(source, { kind: 'image' })
+  const other = store.topics.create({ botId: bot.id }).id
+  expect([topic, other].map((id) => store.topics.hasImages(id))).toEqual([true, false])
+  store.attachments.linkRetry(source, store.messages.create({ conversationId: other, role: 'user', content: 'x', status: 'done' }).id)
+  expect(store.topics.hasImages(other)).toBe(true)
+})
+
+test('an attachment that could not be read again is refused', () => {
+  const messageId = addMessage()
+  const attachment = { id: crypto.randomUUID(), kind: 'file', name: 'a/b', mimeType: 'text/plain', size: 1 } as const
+  expect(() => store.attachments.create({ messageId, attachment, path: `bots/${bot.id}/attachments/a` })).toThrow('Invalid attachment name')
+  expect(shown(messageId)).toEqual([])
 })
 
 test('a removed message leaves its attachments to the one that shows them, else their files go', () => {

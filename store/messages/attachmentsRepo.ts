@@ -53,7 +53,7 @@ export class AttachmentsRepo {
       refuse('Invalid attachment path')
     }
     insertRow(this.#database, 'attachments', {
-      ...attachment,
+      ...AttachmentSchema.parse(attachment),
       truncated: attachment.truncated ?? false,
       messageId,
       path,
