@@ -106,6 +106,7 @@ export class MessagesRepo {
   record(id: string, facts: Record<string, Message['usage']>, change: Omit<MessageChange, 'usage'> = {}): Message | undefined {
     return this.#change(id, (message) => ({ ...change, usage: { ...recordedFacts(message), ...facts } }))
   }
+
   /** The page that ends before a message, or the newest one; oldest first. */
   list(topicId: string, { before, limit = defaultPageLimit }: { before?: string; limit?: number } = {}): Message[] {
     if (!Number.isSafeInteger(limit) || limit < 1 || limit > maxPage) refuse('Invalid message limit')

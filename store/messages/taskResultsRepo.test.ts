@@ -32,11 +32,11 @@ beforeEach((test) => {
 })
 
 /** A finished reply of the member in the thread, with a file. */
-function reply(content: string, usage: Record<string, string> | null = null): string {
+function reply(content: string, usage: Record<string, string> | null = null, replyId?: string): string {
   const groupId = store.topics.get(threadId)?.groupId ?? null
   const run = createRun(store, { botId: member.id, conversationId: threadId, groupId, taskId })
   store.runs.start(run.id)
-  const message = { conversationId: threadId, botId: member.id, role: 'assistant', content, status: 'streaming', runId: run.id } as const
+  const message = { id: replyId, conversationId: threadId, botId: member.id, role: 'assistant', content, status: 'streaming', runId: run.id } as const
   const { id } = store.messages.create(message)
   store.runs.reply(run.id, id)
   const attachment = { id: crypto.randomUUID(), kind: 'file', name: 'a.txt', mimeType: 'text/plain', size: 1 } as const
@@ -57,6 +57,13 @@ test('a task\'s result is published once, with the files of its thread', () => {
   expect(store.taskResults.publishTaskResult(taskId, { text: 'other' })).toEqual(result)
   expect(store.messages.list(topicId)).toHaveLength(1)
   expect([store.taskResults.hasTaskResult(taskId), store.taskResults.hasResultMessage(result.id)]).toEqual([true, true])
+})
+
+test('of replies with equal times the later one is the answer', () => {
+  reply('first', null, 'ffffffff-ffff-4fff-bfff-ffffffffffff')
+  const messageId = reply('second')
+  store.database.run("UPDATE messages SET created_at = '2026-01-01T00:00:00.000Z'")
+  expect(store.taskResults.taskReplySource(taskId)).toEqual({ messageId, text: 'second' })
 })
 
 test('a message that already says the same becomes the result, if its files are the same', () => {

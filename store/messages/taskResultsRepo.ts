@@ -56,7 +56,7 @@ export class TaskResultsRepo {
       WHERE task.id = ? AND message.role = 'assistant' AND message.status = 'done' AND message.content <> '' AND text <> ''
         AND runs.task_id = task.id AND runs.group_id = task.group_id AND runs.bot_id = task.assignee_bot_id
         AND runs.conversation_id = message.conversation_id AND runs.status = 'done' AND runs.stop_reason = 'stop'
-      ORDER BY message.created_at DESC, message.id DESC LIMIT 1`,
+      ORDER BY message.created_at DESC, message.rowid DESC LIMIT 1`,
       taskId,
     )
   }
