@@ -35,6 +35,17 @@ test('a call is recorded from its start to its one outcome', () => {
   expect(() => store.toolCalls.update(id, { denialReason: '/secret/path' })).toThrow()
 })
 
+test('the log tells which call of the model is open', () => {
+  const conversationId = store.runs.get(runId)?.conversationId ?? ''
+  const pending = (id = 'call-1') => store.runEvents.pendingToolCall(runId, conversationId, id)?.tool
+  const first = call()
+  expect([pending(), pending('call-2')]).toEqual(['run_command', undefined])
+  store.toolCalls.update(first.id, { status: 'done' })
+  expect(pending()).toBeUndefined()
+  call('read_file')
+  expect(pending()).toBe('read_file')
+})
+
 test('a long result goes to a file, and its event keeps the beginning', () => {
   const summary = `${'x'.repeat(8191)}é and more`
   store.toolCalls.update(call().id, { status: 'done', summary })
@@ -49,9 +60,11 @@ test('the card that gated a call shows with it', () => {
   const at = new Date().toISOString()
   const explanation = [{ axis: 'grant', code: 'granted', effect: 'allow' }]
   const request = JSON.stringify({ explanation, superseded: true })
-  const approval = { bot_id: 'b', status: 'expired', request, created_at: at, expires_at: at }
-  store.database.run('UPDATE tool_calls SET approval_id = ? WHERE id = ?', insertRow(store, 'approvals', approval), id)
+  const approvalId = insertRow(store, 'approvals', { bot_id: 'b', status: 'expired', request, created_at: at, expires_at: at })
+  store.database.run('UPDATE tool_calls SET approval_id = ? WHERE id = ?', approvalId, id)
   expect(store.toolCalls.get(id)?.approval).toEqual({ status: 'expired', remembered: false, risk: 'normal', explanation, superseded: true })
+  store.toolCalls.markYoloApproval(approvalId, 'danger')
+  expect(store.toolCalls.get(id)?.yolo).toEqual({ risk: 'danger' })
 })
 
 test('a mark of danger is never lowered, and an unreadable analysis is none', () => {

@@ -1,7 +1,7 @@
 import type { Message } from '#contract/chat/message.ts'
 import { attachmentContinuationOf } from '#contract/chat/usage.ts'
 
-import { now, type Row } from '../base/rows.ts'
+import type { Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { messageColumns, parseMessage } from '../messages/messageRow.ts'
 
@@ -15,17 +15,18 @@ interface ReplyEnd {
   status: 'aborted' | 'error'
   errorCode: string
   stopReason: string | null
+  at: string
 }
 
 /** Ends messages together with their run; `where` chooses them. The number is how many there were. */
-export function endReplies({ database }: Store, { status, errorCode, stopReason }: ReplyEnd, where: string, id: string): number {
+export function endReplies({ database }: Store, { status, errorCode, stopReason, at }: ReplyEnd, where: string, id: string): number {
   return database.run(
     `UPDATE messages SET status = ?, error_code = ?, updated_at = ?,
       usage = json_set(coalesce(usage, '{}'), '$.stopReason', ?)
     WHERE ${where}`,
     status,
     errorCode,
-    now(),
+    at,
     stopReason,
     id,
   )

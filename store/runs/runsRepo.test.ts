@@ -140,6 +140,24 @@ test('what still works: runs, their children and background commands', () => {
   expect(store.runs.hasRunAfter(parent)).toBe(true)
 })
 
+test('runs are found by what they were made for', () => {
+  const [groupId, taskId, userMessageId] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]
+  const wake = () => queue({ groupId, userMessageId, automatic: true })
+  const wakes = [wake()]
+  const first = run({ taskId, groupId, userMessageId, triggerKey: 'key' })
+  const second = queue({ taskId, groupId })
+  wakes.push(wake())
+  const { runs } = store
+  expect([runs.trigger('key')?.id, runs.userReply(groupId, userMessageId, scope.botId)?.id]).toEqual([first, first])
+  expect(runs.taskRunIds(taskId).toSorted()).toEqual([first, second].toSorted())
+  expect([runs.hasNewUserRunAfter(first), runs.hasNewUserRunAfter(second), runs.hasRunAfter(second)]).toEqual([true, false, true])
+  const active = () => [runs.hasActiveForTask(taskId, first), runs.hasActiveAutomatic(groupId)]
+  expect(active()).toEqual([true, true])
+  for (const id of [second, ...wakes]) runs.finish(id, 'aborted', 'aborted')
+  expect(active()).toEqual([false, false])
+  expect([first, first, second].map((id) => runs.setRunnerDevice(id, 'device'))).toEqual([true, false, false])
+})
+
 test('the tray counts runs at work and pending approvals once each', () => {
   const id = run()
   queue()

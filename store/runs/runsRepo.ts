@@ -115,7 +115,7 @@ export class RunsRepo {
       let messages = 0
       const replyStatus = messageStatus(status)
       if (replyStatus !== 'done' && run.messageId) {
-        const end = { status: replyStatus, errorCode: errorCode ?? replyStatus, stopReason: reason }
+        const end = { status: replyStatus, errorCode: errorCode ?? replyStatus, stopReason: reason, at }
         messages += endReplies(this.#store, end, "status = 'streaming' AND id = ?", run.messageId)
       }
       if (!changed) return
@@ -131,7 +131,7 @@ export class RunsRepo {
       const at = now()
       const outcome = { status: 'aborted', stopReason: reason, errorCode: 'aborted' } as const
       if (!this.#end(id, outcome, "status = 'queued'", at)) return false
-      const end = { status: 'aborted', errorCode: 'aborted', stopReason: 'aborted' } as const
+      const end = { ...outcome, stopReason: 'aborted', at }
       const messages = endReplies(this.#store, end, "status = 'streaming' AND run_id = ?", id)
       const run = this.get(id)
       if (!run) return false

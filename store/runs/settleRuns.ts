@@ -39,7 +39,7 @@ function endRun(
   { runReason, replyReason, at }: { runReason: string; replyReason: string; at: string },
 ): void {
   const outcome = { status: 'aborted', stopReason: runReason, errorCode: 'aborted' } as const
-  endReplies(store, { ...outcome, stopReason: replyReason }, 'id = (SELECT message_id FROM runs WHERE id = ?)', id)
+  endReplies(store, { ...outcome, stopReason: replyReason, at }, 'id = (SELECT message_id FROM runs WHERE id = ?)', id)
   store.database.run(
     "UPDATE runs SET status = 'aborted', stop_reason = ?, error_code = 'aborted', finished_at = ? WHERE id = ?",
     runReason,
