@@ -27,6 +27,7 @@ import { ToolCallsRepo } from './messages/toolCallsRepo.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
 import { GroupPlansRepo } from './plans/groupPlansRepo.ts'
+import { ModelProvidersRepo } from './providers/modelProvidersRepo.ts'
 import { BackgroundCommandsRepo } from './runs/backgroundCommandsRepo.ts'
 import { BotAutoCheckRepo } from './runs/botAutoCheckRepo.ts'
 import { ContinuationIntentsRepo } from './runs/continuationIntentsRepo.ts'
@@ -58,6 +59,7 @@ export class Store {
   readonly redact: (text: string) => string
 
   readonly settings = new SettingsRepo(this)
+  readonly modelProviders = new ModelProvidersRepo(this)
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
   readonly botCleanup = new BotCleanupRepo(this)

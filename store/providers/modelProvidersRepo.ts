@@ -5,7 +5,8 @@ import { datetime } from '#contract/common/time.ts'
 import { CustomProviderSchema } from '#contract/providers/customProvider.ts'
 import { AddedModelIdSchema } from '#contract/providers/modelReference.ts'
 
-import type { Database } from '../base/database.ts'
+import { columns, insertRow, now } from '../base/rows.ts'
+import type { Store } from '../store.ts'
 
 const BuiltinConfigSchema = z.strictObject({
   /** Models that the packaged catalogue doesn't know yet. */
@@ -40,37 +41,42 @@ interface Row extends Secrets {
   kind: 'builtin' | 'custom'
   config: string
 }
-const columns = 'id, kind, config, api_key AS apiKey, headers'
+const providerColumns = columns('id', 'kind', 'config', 'apiKey', 'headers')
 
 /** How the person has set up each model provider. */
 export class ModelProvidersRepo {
-  readonly #database: Database
+  readonly #store: Store
 
-  constructor(database: Database) {
-    this.#database = database
+  constructor(store: Store) {
+    this.#store = store
   }
 
   get(id: string): StoredProvider | undefined {
-    const row = this.#database.get<Row>(`SELECT ${columns} FROM model_providers WHERE id = ?`, id)
+    const row = this.#database.get<Row>(`SELECT ${providerColumns} FROM model_providers WHERE id = ?`, id)
     return row && parse(row)
   }
 
   list(): StoredProvider[] {
-    return this.#database.all<Row>(`SELECT ${columns} FROM model_providers ORDER BY rowid`).map(parse)
+    return this.#database.all<Row>(`SELECT ${providerColumns} FROM model_providers ORDER BY rowid`).map(parse)
   }
 
   save({ id, kind, config, apiKey, headers }: StoredProvider): void {
-    const now = new Date().toISOString()
-    this.#database.run(
-      `INSERT INTO model_providers (id, kind, config, api_key, headers, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?)
-       ON CONFLICT (id) DO UPDATE SET kind = excluded.kind, config = excluded.config, api_key = excluded.api_key,
-         headers = excluded.headers, updated_at = excluded.updated_at`,
-      id, kind, JSON.stringify(config), apiKey, headers, now, now,
+    const at = now()
+    insertRow(
+      this.#database,
+      'model_providers',
+      { id, kind, config: JSON.stringify(config), apiKey, headers, createdAt: at, updatedAt: at },
+      `ON CONFLICT (id) DO UPDATE SET kind = excluded.kind, config = excluded.config, api_key = excluded.api_key,
+        headers = excluded.headers, updated_at = excluded.updated_at`,
     )
   }
 
   remove(id: string): boolean {
     return this.#database.run('DELETE FROM model_providers WHERE id = ?', id) > 0
+  }
+
+  get #database() {
+    return this.#store.database
   }
 }
 

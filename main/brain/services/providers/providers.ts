@@ -5,7 +5,7 @@ import { Emitter } from '#platform/base/event.ts'
 import type { ModelEndpoint } from '#platform/models/adapter.ts'
 import type { OfferedModel } from '#platform/models/discover.ts'
 import { knownProvider, type KnownProvider, type ModelApi } from '#platform/models/providers.ts'
-import { ModelProvidersRepo, type StoredBuiltinProvider, type StoredProvider } from '#store/providers/modelProvidersRepo.ts'
+import type { ModelProvidersRepo, StoredBuiltinProvider, StoredProvider } from '#store/providers/modelProvidersRepo.ts'
 
 import type { Brain } from '../../brain.ts'
 import { listProviderCatalog } from './catalogue.ts'
@@ -23,7 +23,7 @@ export class Providers {
 
   constructor(brain: Brain) {
     this.#brain = brain
-    this.#repo = new ModelProvidersRepo(brain.store.database)
+    this.#repo = brain.store.modelProviders
     this.#secrets = new Secrets(brain)
   }
 
