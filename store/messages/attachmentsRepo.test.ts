@@ -103,6 +103,18 @@ test('a removed message leaves its attachments to the one that shows them, else 
   expect([existsSync(file), existsSync(page), store.attachments.get(id)]).toEqual([false, false, undefined])
 })
 
+test('a deleted topic takes only the files that no other topic shows', () => {
+  const [first, second] = [addMessage(), addMessage()]
+  const [shared, own] = [attach(first), attach(first)]
+  store.attachments.linkRetry(first, second)
+  const other = store.topics.create({ botId: bot.id }).id
+  const retry = store.messages.create({ conversationId: other, role: 'user', content: 'x', status: 'done' }).id
+  store.attachments.linkRetry(second, retry)
+  store.database.run('DELETE FROM message_attachment_links WHERE message_id = ? AND attachment_id = ?', retry, own.id)
+  expect(store.topics.remove(topic)).toBe(true)
+  expect([shown(retry), existsSync(shared.file), existsSync(own.file)]).toEqual([[shared.id], true, false])
+})
+
 test('files stay when the removal is undone', () => {
   const messageId = addMessage()
   const { file } = attach(messageId)

@@ -148,6 +148,15 @@ export class AttachmentsRepo {
     }
   }
 
+  /** The same before a topic is deleted with the threads under it. */
+  removeTopicFiles(topicId: string): void {
+    const messages = 'SELECT id FROM messages WHERE conversation_id IN (SELECT id FROM conversations WHERE id = ?1 OR thread_of = ?1)'
+    // No attachment may pass to a message that is deleted, too.
+    this.#database.run(`DELETE FROM message_attachment_links WHERE message_id IN (${messages})`, topicId)
+    const owners = `SELECT DISTINCT message_id AS id FROM attachments WHERE message_id IN (${messages})`
+    for (const { id } of this.#database.all<{ id: string }>(owners, topicId)) this.removeFiles(id)
+  }
+
   get #database() {
     return this.#store.database
   }

@@ -192,9 +192,12 @@ export class ConversationsRepo {
     updateRow(this.#database, 'conversations', id, { archivedAt: null, updatedAt: now() })
   }
 
-  /** Deletes the topic with its messages and runs; their files are the caller's. */
+  /** Deletes the topic with its messages, their attachments and runs; the agent's session file is the caller's. */
   remove(id: string): boolean {
-    return this.#database.run('DELETE FROM conversations WHERE id = ?', id) > 0
+    return this.#database.transaction(() => {
+      this.#store.attachments.removeTopicFiles(id)
+      return this.#database.run('DELETE FROM conversations WHERE id = ?', id) > 0
+    })
   }
 
   setTopicModel(id: string, override: ModelOverride | null): void {
