@@ -45,12 +45,6 @@ function copyDatabase(database: Database, file: string, copy: string): void {
   const unfinished = `${copy}.tmp`
   const checkpoint = database.get<{ busy: number }>('PRAGMA wal_checkpoint(TRUNCATE)')
   if (checkpoint?.busy) throw new Error('database_busy')
-  try {
-    database.transaction(() => copyFileSync(file, unfinished, constants.COPYFILE_FICLONE))
-    renameSync(unfinished, copy)
-  } catch (error) {
-    // On a full disk the part would keep the room that everything else needs.
-    rmSync(unfinished, { force: true })
-    throw error
-  }
+  database.transaction(() => copyFileSync(file, unfinished, constants.COPYFILE_FICLONE))
+  renameSync(unfinished, copy)
 }
