@@ -5,6 +5,7 @@ import type { SqlValue } from '../base/database.ts'
 import { type Filter, limited, readPage } from '../base/page.ts'
 import { insertRow, now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
+import type { RunOutcome } from './runEventsRepo.ts'
 import { endReplies, finalMessage, markEmptyCancelledWake, messageStatus } from './runReply.ts'
 import { parseRun, runColumns, unfinished } from './runRow.ts'
 import { type InterruptedRun, markInterrupted, recoverRuns } from './settleRuns.ts'
@@ -258,7 +259,7 @@ export class RunsRepo {
     return row !== undefined
   }
 
-  #end(id: string, { status, stopReason, errorCode }: { status: FinalStatus; stopReason: string | null; errorCode: string | null }, from: string, at: string): boolean {
+  #end(id: string, { status, stopReason, errorCode }: RunOutcome, from: string, at: string): boolean {
     const sql = `UPDATE runs SET status = ?, stop_reason = ?, error_code = ?, finished_at = ? WHERE id = ? AND ${from}`
     return this.#database.run(sql, status, stopReason, errorCode, at, id) > 0
   }
