@@ -2,15 +2,22 @@ import { readdir, readFile } from 'node:fs/promises'
 
 import { expect, test } from 'vitest'
 
+import { sleep } from '#platform/base/wait.ts'
+
 import { createDataFolder, startProgram } from './owner.ts'
 
-test('a person who quits during the start is obeyed', async () => {
+const refusing = `if (process.argv.includes('--veskbot-background')) process.exit(1)`
+
+test.each([
+  ['that goes on behind', {}],
+  ['that gets nowhere', { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(refusing)}` }],
+])('a person who quits during a start %s is obeyed', async (_, environment) => {
   await using folder = await createDataFolder()
-  await using program = startProgram(folder.path)
+  await using program = startProgram(folder.path, [], environment)
   const log = `${folder.path}/gui-logs/${new Date().toISOString().slice(0, 10)}.log`
   await expect.poll(() => readFile(log, 'utf8').catch(() => ''), { timeout: 30_000 }).toContain('gui_window_created')
   process.kill(program.pid, 'SIGTERM')
-  expect(await program.ended).toBe(0)
+  expect(await Promise.race([program.ended, sleep(15_000)])).toBe(0)
   // The owner that was already on its way finds nobody and ends as well.
   await expect.poll(() => readdir(`${folder.path}/background-runtime`), { timeout: 30_000 }).not.toContain('owner.json')
 }, 90_000)

@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 
 import { readDescriptor } from '#main/startup/descriptor.ts'
 
 import { startModelServer } from './modelServer.ts'
-import { createDataFolder, startOwner } from './owner.ts'
+import { createDataFolder } from './owner.ts'
 import { connectModel, openWindow, quit } from './window.ts'
 
 test('a person connects a model, talks to the main Bot, and finds it all again after every loss', async () => {
@@ -31,14 +31,13 @@ test('a person connects a model, talks to the main Bot, and finds it all again a
 
     process.kill((await readDescriptor(folder.path)).pid, 'SIGKILL')
     await page.getByText('Starting').waitFor()
-    await using owner = startOwner(folder.path)
+    await page.getByRole('button', { name: 'Try again' }).click()
     await page.getByText('Starting').waitFor({ state: 'detached' })
     server.answer = () => ['Of course.']
     await message.fill('Still there?')
     await message.press('Enter')
     await page.getByRole('main').getByText('Of course.').waitFor()
     await quit(window)
-    expect(await owner.ended).toBe(0)
   }
   await using window = await openWindow(folder.path)
   await window.page.getByRole('main').getByText('The first half, and the second.').waitFor()

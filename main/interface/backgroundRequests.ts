@@ -9,6 +9,8 @@ import type { ShellWindow } from '#platform/shell/api.ts'
 export interface BackgroundRequestOptions {
   window: Pick<ShellWindow, 'handle'>
   control: (control: BackgroundControl) => Promise<unknown>
+  /** Starts the brain anew. */
+  restart: () => Promise<unknown>
   /** Ends the application and the owner with it. */
   stopService: () => void
 }
@@ -17,11 +19,11 @@ const RequestSchema = z.strictObject({ method: z.string(), params: z.unknown().o
 const MAX_REQUESTS = 16
 
 /** Answers what the page asks about the brain and its owner. Gives how to stop. */
-export function serveBackgroundRequests({ window, control, stopService }: BackgroundRequestOptions): () => void {
+export function serveBackgroundRequests({ window, control, restart, stopService }: BackgroundRequestOptions): () => void {
   const { 'background.preferences': preferences } = IndependentBackgroundMethods
   const handlers: Readonly<Record<string, (params: unknown) => unknown>> = {
     'background.state': async () => DesktopBackgroundMethods['background.state'].result.parse(await control({ type: 'brain-state' })),
-    'background.restart': () => control({ type: 'restart-brain' }),
+    'background.restart': restart,
     'background.serviceState': () => control({ type: 'state' }),
     'background.preferences': async (params) =>
       preferences.result.parse(await control({ type: 'preferences', patch: preferences.params.parse(params) })),

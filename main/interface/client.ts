@@ -1,7 +1,6 @@
 import { join } from 'node:path'
 
 import type { Shell } from '#platform/shell/api.ts'
-import { Disposables } from '#platform/base/disposables.ts'
 import { untilAborted } from '#platform/base/wait.ts'
 
 import type { Logger } from '../log/logger.ts'
@@ -38,19 +37,13 @@ export interface GuiClient {
 export async function startGuiClient(options: GuiClientOptions): Promise<GuiClient | undefined> {
   const { shell, outputDir, prelaunch, early } = options
   const startup = new AbortController()
-  const listeners = new Disposables()
   let client: InterfaceClient | undefined
-  listeners.add(
-    shell.app.onQuitRequest((request) => {
-      if (client?.mayEnd) return
-      request.cancel()
-      if (client?.started) client.exit()
-      else startup.abort()
-    }),
-    // The process lives on without a window: the owner may ask for one again.
-    shell.app.onAllWindowsClosed(() => {}),
-  )
-  shell.app.onAboutToQuit(() => listeners.dispose())
+  const allowQuits = shell.app.onQuitRequest((request) => {
+    if (client?.mayEnd) return
+    request.cancel()
+    if (client?.started) client.exit()
+    else startup.abort()
+  })
 
   try {
     const locale = await untilAborted(options.systemLocale, startup.signal)
@@ -59,7 +52,7 @@ export async function startGuiClient(options: GuiClientOptions): Promise<GuiClie
     return client
   } catch (error) {
     early.window.destroy()
-    listeners.dispose()
+    allowQuits()
     if (!startup.signal.aborted) throw error
     prelaunch?.dispose()
     shell.app.quit()

@@ -1,16 +1,11 @@
+import type { ShellNavigation } from '#contract/app/navigation.ts'
 import { RENDERER_READY_CHANNEL } from '#contract/desktop/channels.ts'
-import { SettingsSchema } from '#contract/settings/settings.ts'
-import { type Language, resolveLanguage } from '#contract/text/language.ts'
-import { createTranslator } from '#contract/text/translator.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
-import { BackgroundStatusSchema } from '#contract/wire/status.ts'
+import { type BackgroundStatus, BackgroundStatusSchema } from '#contract/wire/status.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 
-import { notifyBackground } from '../host/tray/serviceNotices.ts'
-import { launchBackground } from '../startup/launchOwner.ts'
 import { createStartupWake } from '../startup/startupWake.ts'
-import { installAppMenu } from './appMenu.ts'
 import { attachOwner } from './attachOwner.ts'
 import { serveBackgroundRequests } from './backgroundRequests.ts'
 import { createGuiBusiness, type GuiBusiness } from './business.ts'
@@ -19,7 +14,9 @@ import type { ClientState } from './clientState.ts'
 import { type ClientExit, createClientExit } from './exit.ts'
 import { FocusReporter } from './focusReporter.ts'
 import { createGuiHost, type GuiHost } from './guiHost.ts'
+import { InterfaceDesktop } from './interfaceDesktop.ts'
 import { LaunchTimeline } from './launchTimeline.ts'
+import { OwnerLauncher } from './ownerLauncher.ts'
 import { OwnerLink } from './ownerLink.ts'
 import { registerAppRestart } from './restartRequest.ts'
 
@@ -34,9 +31,11 @@ export interface InterfaceClientOptions extends GuiClientOptions {
 export class InterfaceClient implements GuiClient {
   readonly #options: InterfaceClientOptions
   readonly #link: OwnerLink
+  readonly #launcher: OwnerLauncher
   readonly #focus: FocusReporter
   readonly #business: GuiBusiness
   readonly #host: GuiHost
+  readonly #desktop: InterfaceDesktop
   readonly #exit: ClientExit
   readonly #timeline = new LaunchTimeline()
   readonly #wake = createStartupWake()
@@ -49,19 +48,16 @@ export class InterfaceClient implements GuiClient {
     explicitStop: false,
     relaunchAfterExit: false,
   }
-  #prelaunch: GuiClientOptions['prelaunch']
-  #language: Language
   #startupFailure: string | undefined
   /** The attach has ended, one way or the other: from now on a quit goes through the exit. */
   started = false
 
   constructor(options: InterfaceClientOptions) {
-    const { shell, dataDir, version, logger, early, locale } = options
-    const { window } = early
+    const { shell, dataDir, version, logger, early } = options
+    const { window, saved } = early
     this.#options = options
-    this.#prelaunch = options.prelaunch
-    this.#language = resolveLanguage('system', locale)
     this.#link = new OwnerLink(dataDir, version)
+    this.#launcher = new OwnerLauncher(options, this.#timeline)
     this.#focus = new FocusReporter(this.#link, early.foreground, logger)
     this.#host = createGuiHost({ shell, window, send: this.#link.send, takeSkillDrop: early.takeSkillDrop })
     this.#business = createGuiBusiness({
@@ -72,6 +68,7 @@ export class InterfaceClient implements GuiClient {
       ready: () => this.#tell({ type: 'ui-ready' }, 'GUI navigation unavailable'),
       failed: () => logger.warn('GUI business channel unavailable'),
     })
+    this.#desktop = new InterfaceDesktop({ ...options, saved, navigate: (target) => this.#navigate(target) })
     this.#exit = createClientExit({
       ...options,
       window,
@@ -124,7 +121,7 @@ export class InterfaceClient implements GuiClient {
     if (window.minimized) window.restore()
     window.show()
     window.focus()
-    if (this.#state.initialized && this.#link.disconnected) this.#repairSoon()
+    if (this.#link.disconnected && this.#state.status === 'failed') this.#revive()
   }
 
   exit(): void {
@@ -137,7 +134,7 @@ export class InterfaceClient implements GuiClient {
   }
 
   #adoptWindow(): void {
-    const { shell, early, startup, logger } = this.#options
+    const { early, startup, logger } = this.#options
     const { window } = early
     const abort = (): void => {
       this.#state.quitting = true
@@ -157,41 +154,11 @@ export class InterfaceClient implements GuiClient {
       }),
       window.onNavigated(() => this.#business.reloading()),
     )
-    this.#installMenu()
-    early.adopt({
-      isQuitting: () => this.#state.quitting,
-      onClose: () => {
-        const { saved } = early
-        if (saved.state.closeToTrayHintShown || !notifyBackground(shell.notifications, this.#language, process.platform)) return
-        saved.state.closeToTrayHintShown = true
-        saved.save()
-      },
-    })
+    early.adopt({ isQuitting: () => this.#state.quitting, onClose: () => this.#desktop.explainClosing() })
   }
 
   async #launch(retiringPid?: number): Promise<void> {
-    const { dataDir, dataDirDisplayPath, version, dev, originalEnv, startup } = this.#options
-    const prelaunch = this.#prelaunch
-    this.#prelaunch = undefined
-    await this.#link.connect(async (hooks) => {
-      try {
-        if (prelaunch) return await prelaunch.take({ ...hooks, progress: (event, at) => this.#timeline.progress(event, at) })
-      } catch (error) {
-        const lost = error instanceof Error && error.message === 'background_prelaunch_disconnected'
-        if (!lost || startup.aborted) throw error
-      }
-      return await launchBackground({
-        dataDir,
-        ...(dataDirDisplayPath !== undefined && { dataDirDisplayPath }),
-        version,
-        dev,
-        env: originalEnv,
-        signal: startup,
-        ...(retiringPid !== undefined && { retiringPid }),
-        progress: (event) => this.#timeline.progress(event),
-        ...hooks,
-      })
-    })
+    await this.#link.connect((hooks, signal) => this.#launcher.launch(hooks, signal, retiringPid), this.#options.startup)
     this.#timeline.connected()
   }
 
@@ -200,7 +167,7 @@ export class InterfaceClient implements GuiClient {
     const { window } = early
     this.#state.initialized = true
     this.#state.status = 'ready'
-    this.#installMenu()
+    this.#desktop.enableNavigation()
     this.#timeline.log(logger, 'info', 'gui_attached')
     const reopen = (): void => {
       if (this.#state.quitting) this.#state.relaunchAfterExit = true
@@ -208,7 +175,12 @@ export class InterfaceClient implements GuiClient {
     }
     this.#owned.add(
       this.#focus.watch(window, () => this.#state.quitting),
-      serveBackgroundRequests({ window, control: this.#link.control, stopService: () => this.#quit({ stopOwner: true }) }),
+      serveBackgroundRequests({
+        window,
+        control: this.#link.control,
+        restart: () => this.#restartBrain(),
+        stopService: () => this.#quit({ stopOwner: true }),
+      }),
       registerAppRestart(window, logger, () => {
         if (this.#state.quitting) return
         this.#state.relaunchAfterExit = true
@@ -225,7 +197,7 @@ export class InterfaceClient implements GuiClient {
     switch (message.kind) {
       case 'business': return this.#business.receive(message.message)
       case 'gui': return this.#host.receive(message.message)
-      case 'settings': return this.#applySettings(message.settings)
+      case 'settings': return this.#desktop.applySettings(message.settings)
       case 'status': return this.#applyStatus(message.state)
       case 'open':
         this.open()
@@ -236,60 +208,60 @@ export class InterfaceClient implements GuiClient {
         else this.#wake.notify()
     }
   }
-  #applySettings(value: unknown): void {
-    const settings = SettingsSchema.safeParse(value).data
-    if (!settings) return
-    const { shell, early, locale } = this.#options
-    const { state } = early.saved
-    shell.theme.source = settings.theme
-    this.#language = resolveLanguage(settings.language, locale)
-    this.#installMenu()
-    state.closeToTrayHintShown ||= settings.closeToTrayHintShown
-    state.openAtLogin = settings.openAtLogin
-    early.saved.save()
-  }
 
   #applyStatus(value: unknown): void {
     const status = BackgroundStatusSchema.safeParse(value).data
     this.#wake.notify()
     if (!status) return
-    this.#state.status = status.state
     if (status.reason && this.#startupFailure === undefined) {
       this.#startupFailure = status.reason
-      if (this.#state.initialized && !this.#state.quitting) this.#showNewerData()
+      if (this.#state.initialized && !this.#state.quitting) this.#desktop.explainNewerData()
     }
-    this.#business.statusChanged()
+    // Until the repair has attached, the brain serves others but not this window.
+    if (!this.#link.disconnected) this.#setStatus(status.state)
   }
 
-  #showNewerData(): void {
-    const { shell, logger } = this.#options
-    const t = createTranslator(this.#language)
-    shell.dialogs
-      .message({ title: t('app.name'), message: t('startup.newerData'), kind: 'error', buttons: [t('common.close')], cancelId: 0 })
-      .catch(() => logger.warn('Startup failure notice unavailable'))
+  #setStatus(status: BackgroundStatus['state']): void {
+    this.#state.status = status
+    this.#business.statusChanged()
   }
 
   #lost(): void {
-    const { logger } = this.#options
     this.#wake.notify()
-    this.#state.status = 'stopped'
     this.#business.disconnected()
-    this.#business.statusChanged()
+    this.#setStatus('stopped')
     if (!this.#state.initialized || this.#state.quitting) return
-    logger.warn({ module: 'gui', event: 'background_connection_lost' })
-    this.#repairSoon()
-  }
-
-  #repairSoon(): void {
-    this.#repair().catch(() => this.#options.logger.warn('GUI reconnect unavailable'))
+    this.#options.logger.warn({ module: 'gui', event: 'background_connection_lost' })
+    // Only the exit ends it.
+    this.#repair().catch(() => {})
   }
 
   #repair(deadline?: AbortSignal): Promise<void> {
-    return this.#link.repair(async (signal) => {
+    const waiting = (found: boolean): void => {
+      const status = found ? 'starting' : 'failed'
+      if (status === this.#state.status || this.#state.quitting) return
+      if (!found) this.#options.logger.warn('GUI reconnect unavailable')
+      this.#setStatus(status)
+    }
+    const attached = async (signal: AbortSignal): Promise<void> => {
       this.#state.status = 'ready'
       await this.#focus.reattached(signal)
       if (!this.#state.quitting) this.#business.statusChanged()
-    }, deadline)
+    }
+    return this.#link.repair({ waiting, attached }, deadline)
+  }
+
+  /** What a person asks for who sees that the brain has failed, whatever it was that failed. */
+  async #restartBrain(): Promise<unknown> {
+    if (!this.#link.disconnected) return await this.#link.control({ type: 'restart-brain' })
+    this.#revive()
+    return { status: 'requested' }
+  }
+
+  /** Starts an owner in place of the one that has gone, for which a repair only waits. */
+  #revive(): void {
+    this.#setStatus('starting')
+    this.#link.tryNext((hooks, signal) => this.#launcher.launch(hooks, signal))
   }
 
   #quit({ stopOwner }: { stopOwner: boolean }): void {
@@ -302,17 +274,9 @@ export class InterfaceClient implements GuiClient {
     this.#link.control(control).catch(() => this.#options.logger.warn(failure))
   }
 
-  #installMenu(): void {
-    const { shell, dev } = this.#options
-    installAppMenu(shell, {
-      language: this.#language,
-      dev,
-      navigationReady: this.#state.initialized,
-      navigate: (target) => {
-        if (!this.#state.initialized || this.#state.quitting) return
-        this.open()
-        this.#tell({ type: 'navigate', target }, 'GUI menu navigation unavailable')
-      },
-    })
+  #navigate(target: ShellNavigation): void {
+    if (!this.#state.initialized || this.#state.quitting) return
+    this.open()
+    this.#tell({ type: 'navigate', target }, 'GUI menu navigation unavailable')
   }
 }

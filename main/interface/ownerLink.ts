@@ -2,20 +2,28 @@ import { RpcError } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { Emitter } from '#platform/base/event.ts'
-import { errorCode } from '#platform/base/systemError.ts'
-import { sleep } from '#platform/base/wait.ts'
 
 import { type BackgroundConnection, connectBackground } from '../startup/connection.ts'
-
-type OpenConnection = (hooks: ConnectionHooks) => Promise<BackgroundConnection>
+import { createStartupWake } from '../startup/startupWake.ts'
 
 export interface ConnectionHooks {
   receive: (message: BackgroundWire) => void
   closed: () => void
 }
 
+type OpenConnection = (hooks: ConnectionHooks, signal: AbortSignal) => Promise<BackgroundConnection>
+
+export interface Repair {
+  /** After each try in vain, with whether there seems to be an owner at all. */
+  waiting: (found: boolean) => void
+  /** Still belongs to the repair. */
+  attached: (signal: AbortSignal) => Promise<void>
+}
+
 const FIRST_RETRY_MS = 100
 const MAX_RETRY_MS = 2000
+/** For so long, an owner that has gone may be about to come back. */
+const ABSENCE_MS = 3000
 
 /** The interface's way to the owner across lost connections: only the current connection can change anything. */
 export class OwnerLink {
@@ -28,6 +36,8 @@ export class OwnerLink {
   #connection: BackgroundConnection | undefined
   #disconnected = false
   #repair: { done: Promise<void>; abort: AbortController } | undefined
+  readonly #wake = createStartupWake()
+  #nextTry: OpenConnection | undefined
 
   constructor(dataDir: string, version: string) {
     this.#dataDir = dataDir
@@ -51,25 +61,32 @@ export class OwnerLink {
     await this.connection.control(control, signal)
 
   /** Takes the connection that `open` makes in place of the current one. */
-  async connect(open: OpenConnection): Promise<void> {
+  async connect(open: OpenConnection, signal: AbortSignal): Promise<void> {
     this.close()
-    await this.#open(open)
+    await this.#open(open, signal)
     this.#disconnected = false
   }
 
-  /** Finds the owner again, or a new one, and attaches to it; `attached` still belongs to the repair. Starts no owner. */
-  repair(attached: (signal: AbortSignal) => Promise<void>, outer?: AbortSignal): Promise<void> {
+  /** Looks for the owner, or the next one, until it has attached to it. A running repair is joined. Starts no owner. */
+  repair(repair: Repair, outer?: AbortSignal): Promise<void> {
     if (this.#repair) return this.#repair.done
     const abort = new AbortController()
-    const done = this.#reattach(attached, outer ? AbortSignal.any([abort.signal, outer]) : abort.signal).finally(() => {
+    const done = this.#reattach(repair, outer ? AbortSignal.any([abort.signal, outer]) : abort.signal).finally(() => {
       this.#repair = undefined
     })
     this.#repair = { done, abort }
     return done
   }
 
+  /** Lets the running repair try this way next, and at once. */
+  tryNext(open: OpenConnection): void {
+    this.#nextTry = open
+    this.#wake.notify()
+  }
+
   /** Ends a running repair and resolves when it has ended. */
   async stopRepair(): Promise<void> {
+    this.#nextTry = undefined
     this.#repair?.abort.abort()
     await this.#repair?.done.catch(() => {})
   }
@@ -80,43 +97,55 @@ export class OwnerLink {
     connection?.close()
   }
 
-  async #reattach(attached: (signal: AbortSignal) => Promise<void>, signal: AbortSignal): Promise<void> {
+  async #reattach({ waiting, attached }: Repair, signal: AbortSignal): Promise<void> {
+    let connection: BackgroundConnection | undefined
+    let seenAt = performance.now()
     for (let pause = FIRST_RETRY_MS; ; pause = Math.min(pause * 2, MAX_RETRY_MS)) {
-      let candidate: BackgroundConnection | undefined
       try {
-        candidate = await this.#open((hooks) => connectBackground({ dataDir: this.#dataDir, version: this.#version, ...hooks, signal }))
-        await candidate.control({ type: 'attach' }, signal)
+        connection ??= await this.#openNext(signal)
+        await connection.control({ type: 'attach' }, signal)
         this.#disconnected = false
         return await attached(signal)
       } catch (error) {
-        candidate?.close()
-        if (signal.aborted || !this.#disconnected || !isNotThereYet(error)) throw error
-        await sleep(pause, signal)
+        this.#disconnected = true
+        // An owner that is still starting refuses, and tells when it no longer does.
+        const refused = error instanceof RpcError
+        if (refused) seenAt = performance.now()
+        if (!refused || signal.aborted) {
+          connection?.close()
+          connection = undefined
+        }
+        signal.throwIfAborted()
       }
+      waiting(performance.now() - seenAt < ABSENCE_MS)
+      await this.#wake.wait(pause, signal)
     }
   }
 
+  #openNext(signal: AbortSignal): Promise<BackgroundConnection> {
+    const find: OpenConnection = (hooks) => connectBackground({ dataDir: this.#dataDir, version: this.#version, ...hooks, signal })
+    const open = this.#nextTry ?? find
+    this.#nextTry = undefined
+    return this.#open(open, signal)
+  }
+
   /** A connection tells its messages and its loss only from when it has become the current one until it is replaced. */
-  async #open(open: OpenConnection): Promise<BackgroundConnection> {
+  async #open(open: OpenConnection, signal: AbortSignal): Promise<BackgroundConnection> {
     let own: BackgroundConnection | undefined
     const isCurrent = (): boolean => own !== undefined && own === this.#connection
     own = await open({
       receive: (message) => {
-        if (isCurrent()) this.#message.fire(message)
+        if (!isCurrent()) return
+        if (message.kind === 'status') this.#wake.notify()
+        this.#message.fire(message)
       },
       closed: () => {
         if (!isCurrent() || this.#disconnected) return
         this.#disconnected = true
         this.#lost.fire()
       },
-    })
+    }, signal)
     this.#connection = own
     return own
   }
-}
-
-/** No owner has come, or one that still starts and takes no window yet. */
-function isNotThereYet(error: unknown): boolean {
-  const code = errorCode(error)
-  return code === 'ENOENT' || code === 'ECONNREFUSED' || error instanceof RpcError
 }

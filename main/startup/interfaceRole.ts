@@ -11,6 +11,8 @@ const FIRST_FRAME_MS = 3000
 /** Fills the opened window and runs the client behind it. Gives when the person last did something there. */
 export async function startInterface(options: RoleOptions & { opened: OpenedWindow }): Promise<() => number> {
   const { shell, dataDir, version, dev, originalEnv, logger, timing, signal } = options
+  // It ends when it is told to, and not with its window: after that, the owner or the person may still have to hear something.
+  shell.app.onAllWindowsClosed(() => {})
   const early = createEarlyWindow(options)
   timing.mark('early_window')
   let lastInputAt = 0

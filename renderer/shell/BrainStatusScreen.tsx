@@ -1,4 +1,5 @@
 import { Logo } from '../kit/Logo.tsx'
+import { RestartBrain } from './RestartBrain.tsx'
 import { useRpc } from './rpc.ts'
 import { useT } from './settings.ts'
 
@@ -11,6 +12,7 @@ export function BrainStatusScreen() {
       <Logo size={72} />
       <h1>{t('app.name')}</h1>
       <p role="status">{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
+      <RestartBrain />
     </main>
   )
 }

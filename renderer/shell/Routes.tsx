@@ -10,6 +10,7 @@ import { useStartupCover } from '../startup/useStartupCover.ts'
 import { BrainStatusScreen } from './BrainStatusScreen.tsx'
 import { MainScreen } from './MainScreen.tsx'
 import { useNavigation } from './navigation.ts'
+import { RestartBrain } from './RestartBrain.tsx'
 import styles from './Routes.module.css'
 import { useRpc } from './rpc.ts'
 import { useSettings } from './settings.ts'
@@ -62,7 +63,10 @@ export function Routes() {
       </div>
       {lost && <p role="alert" className={styles['notice']}>{t('routines.navigationFailed')}</p>}
       {!connected && !covered && (
-        <p role="status" className={styles['away']}>{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
+        <div className={styles['away']}>
+          <p role="status">{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
+          <RestartBrain />
+        </div>
       )}
     </>
   )
