@@ -19,7 +19,18 @@ export async function prepareApi(api: ModelApi): Promise<void> {
   await clients[api]()
 }
 
-export async function connectModel({ api, baseUrl, apiKey, headers, fetch }: ModelEndpoint, model: string): Promise<LanguageModelV3> {
+const connected = new WeakMap<ModelEndpoint, Map<string, Promise<LanguageModelV3>>>()
+
+/** Kept as long as the endpoint is, since making a client takes longer than all else that a request needs. */
+export function connectModel(endpoint: ModelEndpoint, model: string): Promise<LanguageModelV3> {
+  const clientsOfEndpoint = connected.get(endpoint) ?? new Map<string, Promise<LanguageModelV3>>()
+  connected.set(endpoint, clientsOfEndpoint)
+  const client = clientsOfEndpoint.get(model) ?? createClient(endpoint, model)
+  clientsOfEndpoint.set(model, client)
+  return client
+}
+
+async function createClient({ api, baseUrl, apiKey, headers, fetch }: ModelEndpoint, model: string): Promise<LanguageModelV3> {
   const create = await clients[api]()
   return create({ baseURL: baseUrl.replace(/\/+$/, ''), apiKey, headers: { ...headers }, ...(fetch && { fetch }) }, model)
 }

@@ -14,15 +14,23 @@ export const UNKNOWN_MODEL: CustomModelCapabilities = {
 export async function resolveCapabilities<Model extends Pick<CustomModel, 'id'>>(
   models: readonly Model[],
 ): Promise<(Model & { capabilities: CustomModelCapabilities })[]> {
-  const known = new Map<string, KnownModel>()
-  for (const list of (await loadKnownModels()).values()) {
-    // The vendor itself comes before those that resell its models.
-    for (const model of list) if (!known.has(plainId(model.id))) known.set(plainId(model.id), model)
-  }
+  knownByPlainId ??= indexKnownModels()
+  const known = await knownByPlainId
   return models.map((model) => {
     const match = known.get(plainId(model.id))
     return { ...model, capabilities: match ? capabilitiesOf(match) : UNKNOWN_MODEL }
   })
+}
+
+let knownByPlainId: Promise<ReadonlyMap<string, KnownModel>> | undefined
+
+async function indexKnownModels(): Promise<ReadonlyMap<string, KnownModel>> {
+  const index = new Map<string, KnownModel>()
+  for (const list of (await loadKnownModels()).values()) {
+    // The vendor itself comes before those that resell its models.
+    for (const model of list) if (!index.has(plainId(model.id))) index.set(plainId(model.id), model)
+  }
+  return index
 }
 
 /** The model whose id begins most like this one: a vendor's next model can do what its last one could. */

@@ -14,12 +14,17 @@ export class Models {
   readonly #providers: Providers
   readonly #offers: Offers
   readonly #failures = new Map<string, ModelHealthReason>()
+  /** Those that were asked for: each message needs one, and some providers list hundreds. */
+  readonly #found = new Map<string, Promise<ModelInfo | undefined>>()
 
   constructor(providers: Providers, offers: Offers) {
     this.#providers = providers
     this.#offers = offers
-    // What refused an old key may take the new one.
-    providers.onChange(() => this.#failures.clear())
+    providers.onChange(() => {
+      // What refused an old key may take the new one.
+      this.#failures.clear()
+      this.#found.clear()
+    })
   }
 
   /** All known models, or only those of providers that are set up. */
@@ -35,12 +40,11 @@ export class Models {
   }
 
   /** What is known of one model; nothing when its provider doesn't offer it. */
-  async find({ provider, id }: ModelPreference): Promise<ModelInfo | undefined> {
-    const stored = this.#providers.find(provider)
-    const entered = enteredModels(stored).find((model) => model.id === id)
-    if (entered) return (await complete(provider, [entered]))[0]
-    const known = stored?.kind === 'custom' ? [] : (await loadKnownModels()).get(provider) ?? []
-    return offeredModels(known, stored).find((model) => model.id === id)
+  find(model: ModelPreference): Promise<ModelInfo | undefined> {
+    const key = keyOf(model)
+    const found = this.#found.get(key) ?? this.#search(model)
+    this.#found.set(key, found)
+    return found
   }
 
   /** Why a model cannot answer now, or null. */
@@ -55,6 +59,14 @@ export class Models {
     const reason = failure instanceof ModelFailure ? healthOf(failure) : undefined
     if (reason) this.#failures.set(keyOf(model), reason)
     else if (failure === undefined) this.#failures.delete(keyOf(model))
+  }
+
+  async #search({ provider, id }: ModelPreference): Promise<ModelInfo | undefined> {
+    const stored = this.#providers.find(provider)
+    const entered = enteredModels(stored).find((model) => model.id === id)
+    if (entered) return (await complete(provider, [entered]))[0]
+    const known = stored?.kind === 'custom' ? [] : (await loadKnownModels()).get(provider) ?? []
+    return offeredModels(known, stored).find((model) => model.id === id)
   }
 }
 

@@ -18,6 +18,7 @@ export class Providers {
   readonly #secrets: Secrets
   /** As they are stored; each message asks for one, and some list thousands of models. */
   readonly #known = new Map<string, StoredProvider>()
+  readonly #endpoints = new Map<string, Promise<ModelEndpoint | undefined>>()
   readonly #changes = new Emitter<void>()
   readonly onChange = this.#changes.event
 
@@ -50,8 +51,18 @@ export class Providers {
     return provider?.kind === 'custom' ? provider.config.api : knownProvider(id)?.api
   }
 
-  /** Where and how a provider is reached; nothing while it isn't set up. */
-  async endpoint(id: string): Promise<ModelEndpoint | undefined> {
+  /** Where and how a provider is reached; nothing while it isn't set up. The same object until something changes. */
+  endpoint(id: string): Promise<ModelEndpoint | undefined> {
+    const known = this.#endpoints.get(id)
+    if (known) return known
+    const endpoint = this.#readEndpoint(id)
+    this.#endpoints.set(id, endpoint)
+    // The key ring may have been closed only for a while.
+    endpoint.catch(() => this.#endpoints.delete(id))
+    return endpoint
+  }
+
+  async #readEndpoint(id: string): Promise<ModelEndpoint | undefined> {
     const provider = this.find(id)
     if (!provider || !this.isConfigured(provider)) return undefined
     const apiKey = provider.apiKey ? await this.#secrets.decrypt(provider.apiKey) : undefined
@@ -175,6 +186,7 @@ export class Providers {
 
   #changed(): void {
     this.#known.clear()
+    this.#endpoints.clear()
     this.#changes.fire()
     this.#brain.emit('providers.changed', {})
   }
