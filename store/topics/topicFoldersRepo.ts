@@ -51,17 +51,16 @@ export class TopicFoldersRepo {
   /** What a new topic starts with: the folders of the Bot's current or latest topic that the person chose them for. */
   initial(botId: string, exceptTopicId?: string): FolderSelection {
     const sessionFolders = "SELECT id FROM working_folders WHERE bot_id = ?1 AND association = 'session'"
-    const previous = this.#database.get<{ id: string }>(
-      `SELECT id FROM conversations
+    const chosenTopics = `SELECT id FROM conversations
       WHERE bot_id = ?1 AND kind = 'dm' AND archived_at IS NULL AND internal_task_id IS NULL AND import_id IS NULL
         AND routine_id IS NULL AND acp_session = 0 AND id IS NOT ?2
         AND (workplace_folder_id IS NULL OR workplace_folder_id NOT IN (${sessionFolders}))
-        AND NOT EXISTS (SELECT 1 FROM topic_folders WHERE conversation_id = conversations.id AND folder_id IN (${sessionFolders}))
-      ORDER BY id IS ?3 DESC, updated_at DESC, id DESC LIMIT 1`,
-      botId,
-      exceptTopicId ?? null,
-      this.#store.topics.currentId(botId) ?? null,
-    )
+        AND NOT EXISTS (SELECT 1 FROM topic_folders WHERE conversation_id = conversations.id AND folder_id IN (${sessionFolders}))`
+    const except = exceptTopicId ?? null
+    const currentId = this.#store.topics.currentId(botId) ?? null
+    const previous =
+      this.#database.get<{ id: string }>(`${chosenTopics} AND id = ?3`, botId, except, currentId) ??
+      this.#database.get<{ id: string }>(`${chosenTopics} ORDER BY updated_at DESC, id DESC LIMIT 1`, botId, except)
     if (previous) return this.selection(previous.id)
     const former = this.#database.get<{ id: string }>(
       `SELECT current_folder_id AS id FROM bot_workplace
