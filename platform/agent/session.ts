@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { appendFile, mkdir, open, readFile } from 'node:fs/promises'
+import { appendFile, mkdir, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-import { errorCode } from '../base/systemError.ts'
+import { unlessMissing } from '../base/systemError.ts'
 import type { ModelMessage } from '../models/message.ts'
 
 export type SessionEntry = MessageEntry | NoteEntry | CompactionEntry
@@ -37,70 +37,68 @@ export interface CompactionEntry {
 type New<Entry> = Entry extends SessionEntry ? Omit<Entry, 'id'> & { readonly id?: string } : never
 export type NewEntry = New<SessionEntry>
 
-/** All that one agent has said, heard and done in one conversation, oldest first. */
+/**
+ * All that one agent has said, heard and done in one conversation, oldest first. Its file has one JSON line an entry.
+ * Lines are only ever added, so a crash costs the last one at most.
+ */
 export class Session {
   readonly #entries: SessionEntry[]
-  readonly #write: (entry: SessionEntry) => void
-  readonly #flush: () => Promise<void>
+  readonly #file: string | undefined
+  #writing: Promise<unknown> = Promise.resolve()
+  #isBroken = false
 
-  constructor(entries: SessionEntry[] = [], write: (entry: SessionEntry) => void = () => {}, flush: () => Promise<void> = async () => {}) {
+  /** Without a file it ends with this object. */
+  constructor(entries: SessionEntry[] = [], file?: string) {
     this.#entries = entries
-    this.#write = write
-    this.#flush = flush
+    this.#file = file
   }
 
   get entries(): readonly SessionEntry[] {
     return this.#entries
   }
 
+  /** Something could not be written, so nothing after it was either: only the file tells what the session is now. */
+  get isBroken(): boolean {
+    return this.#isBroken
+  }
+
   append(entry: NewEntry): SessionEntry {
     const added = { ...entry, id: entry.id ?? randomUUID() }
     this.#entries.push(added)
-    this.#write(added)
+    const file = this.#file
+    if (file) this.writeAfter(() => appendFile(file, `${JSON.stringify(added)}\n`, { mode: 0o600 }))
     return added
   }
 
+  /** What is appended from now on reaches the file after this step, and not at all if it fails. */
+  writeAfter(step: () => Promise<unknown>): void {
+    this.#writing = this.#writing.then(step)
+    this.#writing.catch(() => {
+      this.#isBroken = true
+    })
+  }
+
   /** Waits until all that was appended is in the file, and fails when it could not be written. */
-  flush(): Promise<void> {
-    return this.#flush()
+  async flush(): Promise<void> {
+    await this.#writing
   }
 }
 
-/**
- * A session kept in a file of one JSON line an entry. Lines are only ever added, so a crash costs the last one at most.
- */
+/** A session whose file is yet to be made. */
+export function beginSession(file: string): Session {
+  const session = new Session([], file)
+  session.writeAfter(() => mkdir(dirname(file), { recursive: true, mode: 0o700 }))
+  return session
+}
+
+/** The session of a file, or a new one when there is none. */
 export async function openSession(file: string): Promise<Session> {
-  const { entries, end } = await readEntries(file)
+  const text = await unlessMissing(readFile(file, 'utf8'))
+  if (text === undefined) return beginSession(file)
+  const session = new Session(text.split('\n').flatMap((line) => parseEntry(line) ?? []), file)
   // A line that a crash cut short would swallow the next one.
-  let writing = end === 'whole' ? Promise.resolve() : endLine(file)
-  writing.catch(() => {})
-  const write = (entry: SessionEntry): void => {
-    writing = writing.then(() => appendFile(file, `${JSON.stringify(entry)}\n`, { mode: 0o600 }))
-    writing.catch(() => {})
-  }
-  return new Session(entries, write, () => writing)
-}
-
-async function readEntries(file: string): Promise<{ entries: SessionEntry[]; end: 'whole' | 'cut' }> {
-  let text: string
-  try {
-    text = await readFile(file, 'utf8')
-  } catch (error) {
-    if (errorCode(error) !== 'ENOENT') throw error
-    await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-    return { entries: [], end: 'whole' }
-  }
-  const entries = text.split('\n').flatMap((line) => parseEntry(line) ?? [])
-  return { entries, end: text === '' || text.endsWith('\n') ? 'whole' : 'cut' }
-}
-
-async function endLine(file: string): Promise<void> {
-  const handle = await open(file, 'a')
-  try {
-    await handle.write('\n')
-  } finally {
-    await handle.close()
-  }
+  if (text && !text.endsWith('\n')) session.writeAfter(() => appendFile(file, '\n'))
+  return session
 }
 
 function parseEntry(line: string): SessionEntry | undefined {

@@ -11,6 +11,7 @@ import { services as modelProviders } from '../services/providers/index.ts'
 import { Additions } from './additions.ts'
 import { agentErrorCode } from './agentError.ts'
 import { Reply } from './reply.ts'
+import type { Accepted } from './sending.ts'
 import type { Sessions } from './sessions.ts'
 import { work, type Task } from './work.ts'
 
@@ -29,17 +30,25 @@ export class Run {
   readonly #additions: Additions
   readonly #stop = new AbortController()
   #reply: Reply
+  /** Stored with its message; the others start when their turn comes. */
+  #hasStarted: boolean
+  /** What the pages don't know of yet. */
+  #unannounced: readonly Message[]
   #ended = false
 
-  constructor(brain: Brain, sessions: Sessions, runId: string, task: Task, replyId: string) {
-    this.id = runId
+  constructor(brain: Brain, sessions: Sessions, { sent, task, messages, hasStarted }: Accepted) {
+    this.id = sent.runId
     this.botId = task.bot.id
     this.topicId = task.question.conversationId
     this.#brain = brain
     this.#sessions = sessions
     this.#task = task
     this.#additions = new Additions(brain.store, (message) => this.announce(message))
-    this.#reply = this.#newReply(replyId)
+    this.#reply = this.#newReply(sent.assistantMessageId)
+    this.#hasStarted = hasStarted
+    this.#unannounced = messages
+    // The sender has its answer first, and the model its request.
+    setImmediate(() => setImmediate(() => this.#announceStart()))
   }
 
   get hasEnded(): boolean {
@@ -84,15 +93,16 @@ export class Run {
   async execute(): Promise<void> {
     const signal = AbortSignal.any([this.#stop.signal, this.#brain.stopping])
     try {
-      if (signal.aborted || !this.#brain.store.runs.start(this.id)) return this.#end({ status: 'aborted', code: 'aborted' })
-      this.#brain.emit('chat.status', { ...this.#reply.route, state: 'running' })
+      signal.throwIfAborted()
+      if (!this.#hasStarted) this.#start()
       const result = await work(this.#brain, this.#sessions, this.#task, {
         replyId: () => this.#reply.route.messageId,
         onPiece: (piece) => {
+          this.#announceStart()
           if (piece.type === 'text') this.#reply.write(piece.text)
           else if (piece.type === 'toolCall') this.#reply.endPart()
         },
-        onCompacting: (compacting) => this.#brain.emit('chat.status', { ...this.#reply.route, state: 'running', ...(compacting && { compacting }) }),
+        onCompacting: (compacting) => this.#showRunning(compacting),
         takeInput: (at) => this.#takeAdditions(at),
       }, signal)
       this.#report()
@@ -102,6 +112,29 @@ export class Run {
       this.#report(error)
       this.#end({ status: 'error', code: this.#log(error) })
     }
+  }
+
+  /** For a run that had to wait for its turn. */
+  #start(): void {
+    if (!this.#brain.store.runs.start(this.id)) this.#stop.abort()
+    this.#stop.signal.throwIfAborted()
+    this.#announceStart()
+    this.#hasStarted = true
+    this.#showRunning()
+  }
+
+  /** Comes before all else that the pages hear of the run. */
+  #announceStart(): void {
+    if (this.#unannounced.length === 0) return
+    const messages = this.#unannounced
+    this.#unannounced = []
+    this.announce(...messages)
+    if (this.#hasStarted) this.#showRunning()
+  }
+
+  #showRunning(compacting = false): void {
+    this.#announceStart()
+    this.#brain.emit('chat.status', { ...this.#reply.route, state: 'running', ...(compacting && { compacting }) })
   }
 
   #newReply(messageId: string): Reply {
@@ -147,6 +180,7 @@ export class Run {
   #end(outcome: Outcome): void {
     if (this.#ended) return
     this.#ended = true
+    this.#announceStart()
     const { store } = this.#brain
     const { route, text } = this.#reply
     this.#reply.close()

@@ -1,3 +1,5 @@
+import { symlink } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
@@ -100,6 +102,17 @@ test('what was stored outlives the process, and the Bot still knows it', async (
   await send('What was it?')
   await again
   expect(server.requests.at(-1)?.messages.map(({ content }) => content)).toContain('Remember the tide')
+})
+
+test('a Bot whose memory can\'t be written answers all the same, from the stored messages', async () => {
+  await symlink('/nowhere/at/all', join(folder.path, 'vesk'))
+  for (const text of ['Remember the tide', 'What was it?']) {
+    const done = next('chat.done')
+    await send(text)
+    expect(await done).toMatchObject({ stopReason: 'stop' })
+  }
+  expect(server.requests.at(-1)?.messages.map(({ content }) => content)).toContain('Remember the tide')
+  expect(brain.log).toContainEqual(expect.objectContaining({ event: 'session_write_failed', code: expect.any(String) }))
 })
 
 test('a reply that a stop cuts off keeps its text and is shown as interrupted', async () => {

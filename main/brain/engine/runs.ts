@@ -55,9 +55,9 @@ class Runs {
     if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
     const repeated = clientMessageId === undefined ? undefined : sentBefore(this.#brain.store, clientMessageId)
     return repeated ?? this.#withFiles(bot, message.topicId, message, (attachments) => {
-      const { sent, task, messages } = acceptMessage(this.#brain, bot, message, attachments)
-      this.#enqueue(new Run(this.#brain, this.#sessions, sent.runId, task, sent.assistantMessageId), messages)
-      return sent
+      const accepted = acceptMessage(this.#brain, bot, message, attachments, (topicId) => this.#queue.isBusy(topicId))
+      this.#enqueue(new Run(this.#brain, this.#sessions, accepted))
+      return accepted.sent
     })
   }
 
@@ -104,10 +104,8 @@ class Runs {
     return this.#queue.isIdle ? performance.now() - this.#lastEnd : 0
   }
 
-  #enqueue(run: Run, messages: readonly Message[]): void {
+  #enqueue(run: Run): void {
     this.#active.set(run.id, run)
-    // The sender has its answer first.
-    queueMicrotask(() => run.announce(...messages))
     this.#queue.add(run.topicId, async () => {
       try {
         await run.execute()

@@ -17,11 +17,22 @@ import type { Task } from './work.ts'
 export interface Accepted {
   readonly sent: ChatSent
   readonly task: Task
+  /** The person's own and the empty reply. */
   readonly messages: readonly Message[]
+  readonly hasStarted: boolean
 }
 
-/** Stores a message together with the run that is to answer it and the reply's place, or nothing at all. */
-export function acceptMessage(brain: Brain, bot: Bot, message: ChatSend, attachments: readonly ReadyAttachment[]): Accepted {
+/**
+ * Stores a message together with the run that is to answer it and the reply's place, or nothing at all. The run starts
+ * with it unless the topic is busy.
+ */
+export function acceptMessage(
+  brain: Brain,
+  bot: Bot,
+  message: ChatSend,
+  attachments: readonly ReadyAttachment[],
+  isBusy: (topicId: string) => boolean,
+): Accepted {
   const { store } = brain
   return store.database.transaction(() => {
     const topic = topicFor(store, bot.id, message)
@@ -45,8 +56,9 @@ export function acceptMessage(brain: Brain, bot: Bot, message: ChatSend, attachm
         ...(quote && { quote }),
         ...(question.attachments && { attachments: question.attachments }),
       },
-      task: { bot, model, question, quote, files: attachments.map(({ part }) => part) },
+      task: { bot, model, question, quote, startsTopic: message.newTopic ?? false, files: attachments.map(({ part }) => part) },
       messages: [question, answer],
+      hasStarted: !isBusy(topic.id) && store.runs.start(runId),
     }
   })
 }

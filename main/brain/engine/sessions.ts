@@ -2,10 +2,11 @@ import { join } from 'node:path'
 
 import { chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
-import { openSession, type Session } from '#platform/agent/session.ts'
+import { beginSession, openSession, type Session } from '#platform/agent/session.ts'
 import { userText } from '#platform/models/message.ts'
 
 import type { Brain } from '../brain.ts'
+import type { Task } from './work.ts'
 
 /** Sessions that stay open, so that the next message of a chat waits for no file. */
 const MAX_OPEN = 12
@@ -26,18 +27,26 @@ export class Sessions {
     return `vesk/sessions/${topicId}/${botId}.jsonl`
   }
 
-  /** A session that knows every message of the topic before this one. */
-  async open(topicId: string, botId: string, beforeMessageId: string): Promise<Session> {
-    const file = this.file(topicId, botId)
-    const session = this.#open.get(file) ?? await openSession(join(this.#brain.dataDir, file))
+  /** A session that knows every message of the topic before the task's own. */
+  async open({ bot, question, startsTopic }: Task): Promise<Session> {
+    const { id, conversationId: topicId } = question
+    const file = this.file(topicId, bot.id)
+    const session = await this.#find(file, startsTopic)
     this.#open.delete(file)
     this.#open.set(file, session)
     for (const oldest of this.#open.keys()) {
       if (this.#open.size <= MAX_OPEN) break
       this.#open.delete(oldest)
     }
-    this.#catchUp(session, topicId, beforeMessageId)
+    if (!startsTopic) this.#catchUp(session, topicId, id)
     return session
+  }
+
+  async #find(file: string, isNew: boolean): Promise<Session> {
+    const known = this.#open.get(file)
+    if (known && !known.isBroken) return known
+    const path = join(this.#brain.dataDir, file)
+    return isNew ? beginSession(path) : openSession(path)
   }
 
   /**

@@ -4,6 +4,7 @@ import type { MessageQuote } from '#contract/chat/quote.ts'
 import { ExtensionHost } from '#platform/agent/extension.ts'
 import { runAgent, type AgentInput, type AgentResult, type AgentRun } from '#platform/agent/run.ts'
 import type { Session } from '#platform/agent/session.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 import type { ImagePart, TextPart, UserMessage } from '#platform/models/message.ts'
 
@@ -20,6 +21,8 @@ export interface Task {
   readonly bot: Bot
   readonly model: ModelChoice
   readonly question: Message
+  /** The topic has no other message yet. */
+  readonly startsTopic: boolean
   readonly quote: MessageQuote | undefined
   /** What the model reads of the attachments. */
   readonly files: readonly (TextPart | ImagePart)[]
@@ -31,15 +34,22 @@ export interface Listener extends Required<Pick<AgentRun, 'onPiece' | 'takeInput
   readonly onCompacting: (isCompacting: boolean) => void
 }
 
-/** Lets the Bot answer the question in the session of its topic; a session that has grown too long is compacted first. */
+/** Lets the Bot answer the question in the session of its topic. */
 export async function work(brain: Brain, sessions: Sessions, task: Task, listener: Listener, signal: AbortSignal): Promise<AgentResult> {
-  const { question } = task
   await networkOf(brain).ready()
-  const [model, session] = await Promise.all([
-    resolveModel(brain, task.model),
-    sessions.open(question.conversationId, task.bot.id, question.id),
-  ])
+  const [model, session] = await Promise.all([resolveModel(brain, task.model), sessions.open(task)])
+  try {
+    return await answerIn(session, brain, model, task, listener, signal)
+  } finally {
+    // What is lost of it can be read again in the stored messages.
+    await session.flush().catch((error: unknown) => {
+      brain.logger.warn({ module: 'run', event: 'session_write_failed', code: errorCode(error) })
+    })
+  }
+}
 
+/** A session that has grown too long is compacted first. */
+async function answerIn(session: Session, brain: Brain, model: RunModel, task: Task, listener: Listener, signal: AbortSignal): Promise<AgentResult> {
   /** Makes room. A session that stays too long still gets its try. */
   const makeRoom = async (): Promise<boolean> => {
     listener.onCompacting(true)
@@ -56,15 +66,13 @@ export async function work(brain: Brain, sessions: Sessions, task: Task, listene
 
   if (isTooLong(session, model)) await makeRoom()
   noteDate(session)
-  const input = [{ message: questionOf(task), source: question.id }]
-  const result = await answer(task.bot, session, model, input, listener, signal).catch(async (error: unknown) => {
+  const input = [{ message: questionOf(task), source: task.question.id }]
+  return answer(task.bot, session, model, input, listener, signal).catch(async (error: unknown) => {
     // The estimate was wrong, or the window is smaller than anybody knew. What was said is in the session already.
     const isOverflow = error instanceof ModelFailure && error.reason === 'context_overflow'
     if (!isOverflow || !await makeRoom()) throw error
     return answer(task.bot, session, model, [], listener, signal)
   })
-  await session.flush()
-  return result
 }
 
 export const messageOf = (text: string, files: Task['files']): UserMessage =>
