@@ -1,5 +1,3 @@
-import { setGlobalProxyFromEnv } from 'node:http'
-
 import * as z from 'zod'
 
 import { PublicProxyAddressSchema, type NetworkProxyConfig, type NetworkProxySet } from '#contract/app/network.ts'
@@ -82,9 +80,15 @@ export class Network {
       proxy = proxy.replace('//', `//${userInfo}@`)
     }
     this.#takeOff()
-    this.#takeOff = proxy ? setGlobalProxyFromEnv({ http_proxy: proxy, https_proxy: proxy, no_proxy: OWN_COMPUTER }) : () => {}
+    this.#takeOff = proxy ? takeProxy(proxy) : () => {}
   }
 }
+
+/** An import of "node:http" would load all that Node.js has for the web, at every start. */
+const takeProxy = (proxy: string): (() => void) =>
+  process
+    .getBuiltinModule('node:http')
+    .setGlobalProxyFromEnv({ http_proxy: proxy, https_proxy: proxy, no_proxy: OWN_COMPUTER })
 
 /** Takes the credentials out of an address, still encoded as it has them. */
 function split(entered: string): { address: string; userInfo: string | undefined } {
