@@ -1,8 +1,5 @@
 import { Methods } from '#contract/methods.ts'
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Settings } from '#contract/settings/settings.ts'
-import type { IndependentBackgroundState } from '#contract/wire/ownerState.ts'
-import type { BackgroundPreferencesPatch } from '#contract/wire/preferences.ts'
 import type { BackgroundStatus, BrainStatus } from '#contract/wire/status.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 import { createSerialQueue } from '#platform/base/serialQueue.ts'
@@ -10,7 +7,6 @@ import type { Shell } from '#platform/shell/api.ts'
 
 import type { PrelaunchedBrain } from '../brain/process/fork.ts'
 import { HostCapabilities } from '../host/capabilities/capabilities.ts'
-import type { BrainHost } from '../host/brainHost.types.ts'
 import { RoutineHost } from '../host/power/routineHost.ts'
 import { createSecureStorage } from '../host/secrets/secureStorage.ts'
 import type { Logger } from '../log/logger.ts'
@@ -26,7 +22,6 @@ import { OwnerClients } from './ownerClients.ts'
 import { OwnerDesktop } from './ownerDesktop.ts'
 import { OwnerPreferences } from './ownerPreferences.ts'
 import { OwnerState } from './ownerState.ts'
-import type { ControlClient } from './server/client.ts'
 import { type BackgroundServer, createBackgroundServer } from './server/server.ts'
 import { type StopReason, StopReport } from './stopReport.ts'
 
@@ -59,19 +54,23 @@ export async function startBackgroundOwner(options: OwnerOptions): Promise<void>
 /** The one writer of the data folder: it serves the windows and keeps the brain. */
 class BackgroundOwner implements ControlledOwner {
   readonly inOrder = createSerialQueue()
+  readonly state: OwnerState
+  readonly preferences: OwnerPreferences
+  readonly clients: OwnerClients
+  readonly server: BackgroundServer
+  readonly desktop: OwnerDesktop
+  readonly routines: RoutineHost
+  readonly cycle: BrainCycle
   readonly #options: OwnerOptions
   readonly #stopReport: StopReport
-  readonly #preferences: OwnerPreferences
   readonly #events = new Disposables()
-  readonly #state: OwnerState
   #startFailed = false
-  #settings: Settings | undefined
 
   readonly #lifecycle = createBackgroundOwnerLifecycle({
     requested: (failure) => this.#onStopRequested(failure),
     stopWriter: async () => {
       this.#stopReport.reached('writer_retire_started')
-      await this.#cycle.retire()
+      await this.cycle.retire()
       this.#stopReport.reached('writer_stopped')
     },
     release: async () => {
@@ -81,17 +80,11 @@ class BackgroundOwner implements ControlledOwner {
     },
     finish: () => this.#finish(),
     failed: () => {
-      this.#state.update({ lifecycle: 'failed' })
+      this.state.update({ lifecycle: 'failed' })
       this.#options.logger.error('Background shutdown failed; writer ownership retained; stop may retry')
     },
     disposeTimedOut: (resource) => this.#options.logger.warn({ module: 'startup', event: 'owner_dispose_timeout', resource }),
   })
-
-  readonly #clients: OwnerClients
-  readonly #server: BackgroundServer
-  readonly #desktop: OwnerDesktop
-  readonly #routines: RoutineHost
-  readonly #cycle: BrainCycle
 
   constructor(options: OwnerOptions) {
     this.#options = options
@@ -99,53 +92,53 @@ class BackgroundOwner implements ControlledOwner {
     const { descriptor } = reservation
     const { platform } = process
     this.#stopReport = new StopReport(logger)
-    this.#state = new OwnerState(platform, { instance: descriptor.instance, version })
+    this.state = new OwnerState(platform, { instance: descriptor.instance, version })
     const loginManager = createLoginManager(platform, dev, { dataDir, executable: shell.app.executable, env })
-    this.#preferences = new OwnerPreferences(this.#state, loginManager, logger)
-    this.#clients = new OwnerClients({
-      state: this.#state,
+    this.preferences = new OwnerPreferences(this.state, loginManager, logger)
+    this.clients = new OwnerClients({
+      state: this.state,
       logger,
       launchedByInterface: shell.app.argv.includes(GUI_LAUNCH_FLAG),
       inOrder: this.inOrder,
-      drain: () => this.#cycle.desktopClient(false),
+      drain: () => this.cycle.desktopClient(false),
       stop: (reason) => this.#stop(reason),
-      changed: () => this.#desktop.refresh(),
+      changed: () => this.desktop.refresh(),
     })
 
     const storage = createSecureStorage(shell.secrets, logger, { platform })
-    this.#server = createBackgroundServer({
+    this.server = createBackgroundServer({
       descriptor,
       methods: Methods,
       control: (client, control) => answerControl(this, client, control),
-      disconnected: (id, pid) => this.#clients.disconnected(id, pid),
+      disconnected: (id, pid) => this.clients.disconnected(id, pid),
       failed: () => logger.error('Background client drain failed'),
       log: (reason) => logger[ORDINARY_ENDS.has(reason) ? 'info' : 'warn'](`Background socket dropped: ${reason}`),
       requestTimedOut: (method) => logger.warn({ module: 'background', event: 'request_timeout', method }),
     })
-    this.#desktop = new OwnerDesktop({
+    this.desktop = new OwnerDesktop({
       ...options,
-      state: this.#state,
+      state: this.state,
       signal: this.signal,
-      attached: () => this.#clients.attached > 0,
-      broadcast: (message) => this.#server.broadcast(message),
+      attached: () => this.clients.attached > 0,
+      broadcast: (message) => this.server.broadcast(message),
       quit: () => void this.#stop('tray_quit').catch(() => {}),
     })
-    this.#routines = new RoutineHost({
+    this.routines = new RoutineHost({
       platform,
       power: shell.power,
       logger,
-      send: (control) => this.brain?.control(control),
-      tray: (update) => this.#desktop.updateRoutines(update),
+      send: (control) => this.cycle.host?.control(control),
+      tray: (update) => this.desktop.updateRoutines(update),
     })
     const capabilities = new HostCapabilities({
       shell,
       logger,
       redactor,
-      gui: this.#server.gui,
-      foreground: () => this.#clients.inForeground,
-      focusBot: (target) => this.#desktop.navigate(target),
+      gui: this.server.gui,
+      foreground: () => this.clients.inForeground,
+      focusBot: (target) => this.desktop.navigate(target),
     })
-    this.#cycle = new BrainCycle({
+    this.cycle = new BrainCycle({
       reservation,
       signal: this.signal,
       logger,
@@ -153,20 +146,20 @@ class BackgroundOwner implements ControlledOwner {
         ...options,
         version: shell.app.version,
         storage,
-        routines: this.#routines,
+        routines: this.routines,
         capabilities,
-        business: this.#server.port,
+        business: this.server.port,
         onSettings: (settings) => this.#onSettings(settings),
       },
-      connected: () => this.#clients.attached > 0,
-      preferences: (preferences) => this.#state.update({ preferences }),
+      connected: () => this.clients.attached > 0,
+      preferences: (preferences) => this.state.update({ preferences }),
       status: (status, reason) => this.#onBrainStatus(status, reason),
-      startupProgress: (phase) => this.#state.brainProgressed(phase),
+      startupProgress: (phase) => this.state.brainProgressed(phase),
     })
     this.#lifecycle.own(() => storage.dispose())
-    this.#lifecycle.own(() => this.#server.close())
-    this.#lifecycle.own(() => this.#routines.stop())
-    this.#lifecycle.own(() => this.#desktop.dispose())
+    this.#lifecycle.own(() => this.server.close())
+    this.#lifecycle.own(() => this.routines.stop())
+    this.#lifecycle.own(() => this.desktop.dispose())
     this.#lifecycle.own(() => capabilities.dispose())
   }
 
@@ -178,79 +171,28 @@ class BackgroundOwner implements ControlledOwner {
         this.#stop('app_quit').catch(() => {})
       }),
       shell.app.onAllWindowsClosed(() => {}),
-      shell.app.onActivate(() => this.#desktop.open()),
-      this.#state.onChange(() => this.#desktop.refresh()),
+      shell.app.onActivate(() => this.desktop.open()),
+      this.state.onChange(() => this.desktop.refresh()),
     )
     await this.#lifecycle.initialize(async () => {
-      await this.#server.listen()
+      await this.server.listen()
       await reservation.socketPrivate()
       this.signal.throwIfAborted()
-      void this.#preferences.refresh()
-      this.#desktop.refresh()
+      void this.preferences.refresh()
+      this.desktop.refresh()
       timing.mark('owner_setup')
       timing.report(logger, 'owner_setup')
       try {
-        await this.#cycle.launch()
+        await this.cycle.launch()
       } catch (error) {
         // An owner whose data needs a newer version stays, to tell so.
-        if (this.signal.aborted || !this.#state.startupFailure) throw error
+        if (this.signal.aborted || !this.state.startupFailure) throw error
       }
     })
   }
 
   get signal(): AbortSignal {
     return this.#lifecycle.signal
-  }
-
-  get brain(): BrainHost | undefined {
-    return this.#cycle.host
-  }
-
-  requireBrain(): BrainHost {
-    const { startupFailure, lifecycle } = this.#state
-    if (!this.brain || lifecycle !== 'ready') throw new RpcError(RpcErrorCodes.closed, startupFailure ?? 'background_not_ready')
-    return this.brain
-  }
-
-  state(): IndependentBackgroundState {
-    return this.#state.record(this.#clients.attached)
-  }
-
-  async polled(): Promise<void> {
-    this.#clients.polled()
-    if (this.#state.lifecycle !== 'ready') return
-    const refreshed = this.#preferences.refresh()
-    // Who is about to attach only wants to know whether that is possible.
-    if (this.#clients.attached > 0) await refreshed
-  }
-
-  async attach(client: ControlClient): Promise<void> {
-    await this.#cycle.desktopClient(true, () => this.#clients.attach(client))
-    // It may have gone while the brain was told of it.
-    if (client.closed) void this.#clients.disconnected(client.id, client.pid).catch(() => {})
-    if (this.#settings) this.#server.broadcast({ kind: 'settings', settings: this.#settings })
-  }
-
-  detach(client: ControlClient, stop: boolean): Promise<void> {
-    return this.#clients.detach(client, stop)
-  }
-
-  focus({ id }: ControlClient, at: string): void {
-    this.#clients.focus(id)
-    this.#routines.focused(at)
-  }
-
-  blur({ id }: ControlClient): void {
-    this.#clients.blur(id)
-  }
-
-  uiReady(brain: BrainHost): void {
-    const target = this.#desktop.takeNavigation()
-    if (target) brain.navigate(target)
-  }
-
-  changePreferences(patch: BackgroundPreferencesPatch, brain: BrainHost): Promise<void> {
-    return this.#preferences.change(patch, brain)
   }
 
   stopService(): void {
@@ -261,27 +203,27 @@ class BackgroundOwner implements ControlledOwner {
 
   #onBrainStatus(status: BrainStatus, reason: BackgroundStatus['reason']): void {
     if (this.signal.aborted) return
-    this.#state.brainChanged(status, reason)
+    this.state.brainChanged(status, reason)
     if (status === 'ready') {
-      this.#clients.expect()
+      this.clients.expect()
       this.#runLoginPolicy()
     }
-    const { startupFailure } = this.#state
-    this.#server.broadcast({ kind: 'status', state: { state: status, ...(startupFailure && { reason: startupFailure }) } })
+    const { startupFailure } = this.state
+    this.server.broadcast({ kind: 'status', state: { state: status, ...(startupFailure && { reason: startupFailure }) } })
   }
 
   #onSettings(settings: Settings): void {
     if (this.signal.aborted) return
-    this.#settings = settings
-    this.#desktop.applySettings(settings)
+    this.desktop.applySettings(settings)
     this.#runLoginPolicy()
-    this.#server.broadcast({ kind: 'settings', settings })
+    this.server.broadcast({ kind: 'settings', settings })
   }
 
   #runLoginPolicy(): void {
-    if (this.#settings && this.brain && this.#state.lifecycle === 'ready') {
-      this.#preferences.runLoginPolicy(this.#settings.onboardingCompleted, this.brain, () => this.#desktop.notifyLoginDefault())
-    }
+    const { settings } = this.desktop
+    const { host } = this.cycle
+    if (!settings || !host || this.state.lifecycle !== 'ready') return
+    this.preferences.runLoginPolicy(settings.onboardingCompleted, host, () => this.desktop.notifyLoginDefault())
   }
 
   #stop(reason: StopReason): Promise<void> {
@@ -292,14 +234,14 @@ class BackgroundOwner implements ControlledOwner {
   #onStopRequested(failure: unknown): void {
     this.#startFailed = failure !== undefined
     this.#stopReport.requested(failure)
-    this.#state.update({ lifecycle: 'stopping' })
-    this.#clients.dispose()
-    this.#server.broadcast({ kind: 'quit', stop: true })
+    this.state.update({ lifecycle: 'stopping' })
+    this.clients.dispose()
+    this.server.broadcast({ kind: 'quit', stop: true })
   }
 
   #finish(): void {
     this.#stopReport.finished()
-    this.#state.update({ lifecycle: 'stopped' })
+    this.state.update({ lifecycle: 'stopped' })
     this.#events.dispose()
     // A start that failed is told by its caller, and by the exit code.
     if (!this.#startFailed) this.#options.shell.app.quit()

@@ -60,10 +60,12 @@ export class OwnerClients {
     this.#grace.polled()
   }
 
-  attach({ id }: ControlClient): void {
+  attach({ id, pid, closed }: ControlClient): void {
     this.#lifetime.attach(id)
     this.#grace.dispose()
     this.#options.changed()
+    // It may have gone while the brain was told of it.
+    if (closed) void this.disconnected(id, pid).catch(() => {})
   }
 
   async detach({ id }: ControlClient, stop: boolean): Promise<void> {

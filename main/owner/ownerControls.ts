@@ -2,31 +2,33 @@ import type { UiNavigation } from '#contract/app/navigation.ts'
 import type { BackgroundState } from '#contract/routines/power.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
-import type { BackgroundPreferencesPatch } from '#contract/wire/preferences.ts'
+import type { IndependentBackgroundState } from '#contract/wire/ownerState.ts'
 import type { SerialQueue } from '#platform/base/serialQueue.ts'
 import { sleep } from '#platform/base/wait.ts'
 
 import type { BrainHost } from '../host/brainHost.types.ts'
+import type { RoutineHost } from '../host/power/routineHost.ts'
+import type { BrainCycle } from './brainCycle.ts'
+import type { OwnerClients } from './ownerClients.ts'
+import type { OwnerDesktop } from './ownerDesktop.ts'
+import type { OwnerPreferences } from './ownerPreferences.ts'
+import type { OwnerState } from './ownerState.ts'
 import type { ControlClient } from './server/client.ts'
+import type { BackgroundServer } from './server/server.ts'
 
-/** What the controls steer, as the owner puts it together. */
+/** The parts of the owner that its clients steer. */
 export interface ControlledOwner {
   /** Aborts when the owner is asked to stop. */
   readonly signal: AbortSignal
   /** Controls that change the owner run one after the other here. */
   readonly inOrder: SerialQueue
-  readonly brain: BrainHost | undefined
-  /** Fails with the reason while the brain can't work. */
-  requireBrain: () => BrainHost
-  state: () => unknown
-  /** A client wants to know how the owner is; resolves when the state is fit to be told. */
-  polled: () => Promise<void>
-  attach: (client: ControlClient) => Promise<void>
-  detach: (client: ControlClient, stop: boolean) => Promise<void>
-  focus: (client: ControlClient, at: string) => void
-  blur: (client: ControlClient) => void
-  uiReady: (brain: BrainHost) => void
-  changePreferences: (patch: BackgroundPreferencesPatch, brain: BrainHost) => Promise<void>
+  readonly state: OwnerState
+  readonly cycle: BrainCycle
+  readonly clients: OwnerClients
+  readonly desktop: OwnerDesktop
+  readonly preferences: OwnerPreferences
+  readonly routines: RoutineHost
+  readonly server: Pick<BackgroundServer, 'broadcast'>
   stopService: () => void
 }
 
@@ -37,10 +39,10 @@ const REQUESTED = { status: 'requested' } as const
 export async function answerControl(owner: ControlledOwner, client: ControlClient, control: BackgroundControl): Promise<unknown> {
   switch (control.type) {
     case 'state':
-      await owner.polled()
-      return owner.state()
+      await refreshState(owner)
+      return record(owner)
     case 'brain-state':
-      return owner.brain?.backgroundState() ?? withoutBrain()
+      return owner.cycle.host?.backgroundState() ?? withoutBrain()
     case 'restart-brain':
       restartBrain(owner)
       return REQUESTED
@@ -56,40 +58,59 @@ async function answerInOrder(owner: ControlledOwner, client: ControlClient, cont
   if (owner.signal.aborted) throw new RpcError(RpcErrorCodes.closed, 'background_stopping')
   switch (control.type) {
     case 'detach':
-      await owner.detach(client, control.stop ?? false)
-      return owner.state()
+      await owner.clients.detach(client, control.stop ?? false)
+      return record(owner)
     case 'blur':
-      owner.blur(client)
+      owner.clients.blur(client.id)
       return null
     case 'provider-import-dismiss':
       return null
   }
-  const brain = owner.requireBrain()
+  const brain = requireBrain(owner)
   switch (control.type) {
     case 'attach':
-      await owner.attach(client)
-      return owner.state()
+      await owner.cycle.desktopClient(true, () => owner.clients.attach(client))
+      if (owner.desktop.settings) owner.server.broadcast({ kind: 'settings', settings: owner.desktop.settings })
+      return record(owner)
     case 'focus':
-      owner.focus(client, control.at)
+      owner.clients.focus(client.id)
+      owner.routines.focused(control.at)
       return null
-    case 'ui-ready':
-      owner.uiReady(brain)
+    case 'ui-ready': {
+      const target = owner.desktop.takeNavigation()
+      if (target) brain.navigate(target)
       return null
+    }
     case 'navigate':
       brain.navigate(withoutReview(control.target))
       return null
     case 'preferences':
-      await owner.changePreferences(control.patch, brain)
-      return owner.state()
+      await owner.preferences.change(control.patch, brain)
+      return record(owner)
     default:
       throw new RpcError(RpcErrorCodes.unsupported, 'background_control_unsupported')
   }
 }
 
+const record = ({ state, clients }: ControlledOwner): IndependentBackgroundState => state.record(clients.attached)
+
+async function refreshState({ state, clients, preferences }: ControlledOwner): Promise<void> {
+  clients.polled()
+  if (state.lifecycle !== 'ready') return
+  const refreshed = preferences.refresh()
+  // Who is about to attach only wants to know whether that is possible.
+  if (clients.attached > 0) await refreshed
+}
+
+function requireBrain({ cycle, state: { lifecycle, startupFailure } }: ControlledOwner): BrainHost {
+  if (!cycle.host || lifecycle !== 'ready') throw new RpcError(RpcErrorCodes.closed, startupFailure ?? 'background_not_ready')
+  return cycle.host
+}
+
 /** A brain that has given up can be brought back too, so nothing but the brain's host decides. */
-function restartBrain({ brain, signal }: ControlledOwner): void {
-  if (signal.aborted || !brain) throw new RpcError(RpcErrorCodes.closed, 'background_not_ready')
-  const restart = brain.requestRestart()
+function restartBrain({ cycle, signal }: ControlledOwner): void {
+  if (signal.aborted || !cycle.host) throw new RpcError(RpcErrorCodes.closed, 'background_not_ready')
+  const restart = cycle.host.requestRestart()
   // A stop that comes first makes it pointless.
   sleep(RESTART_DELAY_MS, signal).then(restart, () => {})
 }

@@ -34,7 +34,7 @@ export interface OwnerDesktopOptions {
 /** What a person sees of the owner itself: its icon, its notices, and the windows that it opens. */
 export class OwnerDesktop {
   readonly #options: OwnerDesktopOptions
-  #settings: Settings | undefined
+  settings: Settings | undefined
   #routines: TrayUpdate | null = null
   #shown: { tray: Tray; language: Language } | undefined
   #navigation: UiNavigation | undefined
@@ -66,7 +66,7 @@ export class OwnerDesktop {
   }
 
   applySettings(settings: Settings): void {
-    this.#settings = settings
+    this.settings = settings
     this.#options.shell.theme.source = settings.theme
     this.refresh()
   }
@@ -80,7 +80,7 @@ export class OwnerDesktop {
   refresh(): void {
     if (this.#closed) return
     const language = this.#language
-    const visible = shouldShowOwnerTray(this.#options.attached(), this.#settings)
+    const visible = shouldShowOwnerTray(this.#options.attached(), this.settings)
     if (!visible || this.#shown?.language !== language) this.#hide()
     if (!visible) return
     this.#shown ??= { tray: this.#createTray(language), language }
@@ -97,7 +97,7 @@ export class OwnerDesktop {
   }
 
   get #language(): Language {
-    return resolveLanguage(this.#settings?.language ?? 'system', this.#options.shell.app.locale)
+    return resolveLanguage(this.settings?.language ?? 'system', this.#options.shell.app.locale)
   }
 
   #hide(): void {

@@ -22,7 +22,8 @@ export class OwnerState {
   readonly onChange = this.#change.event
   #now: Changeable
   #startupFailure: BackgroundStatus['reason']
-  #progress: { startupPhase: string; startupProgressAt: string } | undefined
+  #startupPhase: string | undefined
+  #startupProgressAt: string | undefined
 
   constructor(platform: NodeJS.Platform, identity: { instance: string; version: string }) {
     this.#platform = platform
@@ -68,6 +69,7 @@ export class OwnerState {
 
   brainChanged(status: BrainStatus, failure: BackgroundStatus['reason']): void {
     this.#startupFailure = failure ?? this.#startupFailure
+    if (status === 'ready') this.#startupPhase = undefined
     this.update({
       lifecycle: status === 'restarting' ? 'starting' : status,
       brainPhase: status === 'ready' ? 'working' : status === 'failed' ? 'unavailable' : 'waking',
@@ -75,16 +77,16 @@ export class OwnerState {
   }
 
   brainProgressed(startupPhase: string): void {
-    this.#progress = { startupPhase, startupProgressAt: new Date().toISOString() }
+    this.#startupPhase = startupPhase
+    this.#startupProgressAt = new Date().toISOString()
   }
 
   record(clients: number): IndependentBackgroundState {
-    const { startupPhase, startupProgressAt } = this.#progress ?? {}
     return {
       ...this.#now,
       ...(this.startupFailure && { startupFailure: this.startupFailure }),
-      ...(startupPhase && this.lifecycle === 'starting' && { startupPhase }),
-      ...(startupProgressAt && { startupProgressAt }),
+      ...(this.#startupPhase && this.lifecycle === 'starting' && { startupPhase: this.#startupPhase }),
+      ...(this.#startupProgressAt && { startupProgressAt: this.#startupProgressAt }),
       backgroundTrayAvailable: canRunWithoutWindow(this.#platform),
       ...this.#identity,
       startedAt: this.#startedAt,
