@@ -1,5 +1,6 @@
 import type { LanguageModelV3, SharedV3ProviderOptions } from '@ai-sdk/provider'
 
+import { modelFetch } from './modelFetch.ts'
 import type { ModelApi } from './providers.ts'
 
 /** Where a model is served and how one gets in. */
@@ -8,8 +9,6 @@ export interface ModelEndpoint {
   readonly baseUrl: string
   readonly apiKey?: string | undefined
   readonly headers?: Readonly<Record<string, string>> | undefined
-  /** In place of the global one, for a connection through a proxy. */
-  readonly fetch?: typeof fetch | undefined
 }
 
 export type ThinkingLevel = 'off' | 'low' | 'medium' | 'high'
@@ -30,9 +29,9 @@ export function connectModel(endpoint: ModelEndpoint, model: string): Promise<La
   return client
 }
 
-async function createClient({ api, baseUrl, apiKey, headers, fetch }: ModelEndpoint, model: string): Promise<LanguageModelV3> {
+async function createClient({ api, baseUrl, apiKey, headers }: ModelEndpoint, model: string): Promise<LanguageModelV3> {
   const create = await clients[api]()
-  return create({ baseURL: baseUrl.replace(/\/+$/, ''), apiKey, headers: { ...headers }, ...(fetch && { fetch }) }, model)
+  return create({ baseURL: baseUrl.replace(/\/+$/, ''), apiKey, headers: { ...headers }, fetch: modelFetch }, model)
 }
 
 /** The settings of a request that each API has under names of its own. */
@@ -69,7 +68,7 @@ interface ClientSettings {
   baseURL: string
   apiKey: string | undefined
   headers: Record<string, string>
-  fetch?: typeof fetch
+  fetch: typeof fetch
 }
 type CreateModel = (settings: ClientSettings, model: string) => LanguageModelV3
 

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import type { ModelEndpoint } from './adapter.ts'
 import { failureOfStatus, modelFailure, ModelFailure } from './failure.ts'
+import { modelFetch } from './modelFetch.ts'
 
 export interface OfferedModel {
   readonly id: string
@@ -12,7 +13,7 @@ export interface OfferedModel {
 export async function listOfferedModels(endpoint: ModelEndpoint, signal: AbortSignal): Promise<OfferedModel[]> {
   const { query = '', headers } = requests[endpoint.api](endpoint.apiKey)
   try {
-    const response = await (endpoint.fetch ?? fetch)(`${endpoint.baseUrl.replace(/\/+$/, '')}/models${query}`, {
+    const response = await modelFetch(`${endpoint.baseUrl.replace(/\/+$/, '')}/models${query}`, {
       headers: { accept: 'application/json', ...headers, ...endpoint.headers },
       signal,
     })

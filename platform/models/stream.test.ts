@@ -1,8 +1,12 @@
+import { once } from 'node:events'
+import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
 import { startModelServer, testModel, type ModelServer, type Reply } from '../../test/modelServer.ts'
 import { listOfferedModels } from './discover.ts'
 import { userText } from './message.ts'
+import type { ModelApi } from './providers.ts'
 import { streamModel, type ModelPiece, type ModelRequest } from './stream.ts'
 
 let server: ModelServer
@@ -24,6 +28,18 @@ async function collect(pieces: AsyncIterable<ModelPiece>): Promise<ModelPiece[]>
   const all: ModelPiece[] = []
   for await (const piece of pieces) all.push(piece)
   return all
+}
+
+async function startServer(answer: RequestListener): Promise<{ port: number } & AsyncDisposable> {
+  const listener = createServer(answer).listen(0)
+  await once(listener, 'listening')
+  return {
+    port: (listener.address() as AddressInfo).port,
+    async [Symbol.asyncDispose]() {
+      listener.closeAllConnections()
+      await new Promise((resolve) => listener.close(resolve))
+    },
+  }
 }
 
 test('a reply comes piece by piece and whole at the end', async () => {
@@ -82,6 +98,24 @@ test('a server that cannot be reached and a reply that breaks off are faults of 
     throw new Error('The server falls over')
   }
   await expect(collect(ask())).rejects.toMatchObject({ reason: 'network' })
+})
+
+const apis: ModelApi[] = ['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai']
+test.each(apis)('%s takes no other page for a reply, and its key to no other host', async (api) => {
+  const askedElsewhere: IncomingHttpHeaders[] = []
+  await using elsewhere = await startServer((request, response) => {
+    askedElsewhere.push(request.headers)
+    response.end()
+  })
+  await using page = await startServer((request, response) => {
+    if (request.url?.startsWith('/page')) response.writeHead(200, { 'content-type': 'text/html' }).end('<html>Please log in</html>')
+    else response.writeHead(307, { location: `http://localhost:${elsewhere.port}/` }).end()
+  })
+  const provider = (path: string) => ({ api, baseUrl: `http://127.0.0.1:${page.port}${path}`, apiKey: 'secret-key' })
+  await expect(collect(ask({ provider: provider('/page') }))).rejects.toMatchObject({ reason: 'provider_error' })
+  await expect(collect(ask({ provider: provider('/moved') }))).rejects.toMatchObject({ reason: 'provider_rejected' })
+  await expect(listOfferedModels(provider('/moved'), new AbortController().signal)).rejects.toMatchObject({ reason: 'provider_rejected' })
+  expect(askedElsewhere).toEqual([])
 })
 
 test('an abort ends a reply at once with its own reason', async () => {

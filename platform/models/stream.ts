@@ -93,11 +93,13 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
       case 'error':
         throw part.error
       case 'finish':
+        // Some clients end a reply like this when its server didn't.
+        if (part.finishReason.unified === 'other' && part.finishReason.raw === undefined) throw reply.endedEarly()
         yield { type: 'end', message: reply.finish(), stopReason: stopReasonOf(part.finishReason), usage: usageOf(part.usage) }
         return
     }
   }
-  throw new ModelFailure('network', 'The reply ended early')
+  throw reply.endedEarly()
 }
 
 /** Puts the parts of a reply together in the order in which they began. */
@@ -117,6 +119,11 @@ class ReplyBuilder {
     this.#open.set(key, part)
     this.content.push(part)
     return part
+  }
+
+  /** Where nothing came at all, the answer was no reply, such as a page that asks for a login. */
+  endedEarly(): ModelFailure {
+    return new ModelFailure(this.content.length > 0 ? 'network' : 'provider_error', 'The reply ended early')
   }
 
   finish(): AssistantMessage {
