@@ -11,6 +11,7 @@ import { PageSchema } from '../common/page.ts'
 import { ExecutionModeSchema } from '../execution/mode.ts'
 import { ImageGenerationOptionsSchema } from '../images/generation.ts'
 import type { MethodTable } from '../rpc/tables.ts'
+import { FolderSelectionSchema } from '../topics/folders.ts'
 
 const history = z
   .strictObject({ ...ChatTargetFields, ...PageSchema.shape })
@@ -27,6 +28,8 @@ const newMessage = z.strictObject({
   attachments: z.array(AttachmentInputSchema).max(MAX_ATTACHMENTS).optional(),
   /** Attachments that are stored already. */
   attachmentIds: z.array(IdSchema).max(MAX_ATTACHMENTS).optional(),
+  /** The folders of the new topic. */
+  workplace: FolderSelectionSchema.optional(),
   /** Bots that a group's message names. */
   mentions: z.array(IdSchema).max(MAX_MENTIONS).optional(),
   imageGeneration: ImageGenerationOptionsSchema.optional(),
@@ -43,7 +46,7 @@ function fitsItsTarget(message: NewMessage): boolean {
   const inGroup = groupId !== undefined || threadId !== undefined
   if (!isChatTarget(message)) return false
   if (newTopic && (botId === undefined || topicId !== undefined || inGroup)) return false
-  if (message.initialMode !== undefined && !newTopic) return false
+  if ((message.initialMode !== undefined || message.workplace !== undefined) && !newTopic) return false
   if (message.mentions && (groupId === undefined || threadId !== undefined)) return false
   return !message.imageGeneration || (botId !== undefined && !inGroup)
 }

@@ -27,7 +27,7 @@ export const SidebarMethods = {
     result: ok,
   },
   /** Marks the conversation read and makes it the one that is open on this computer. */
-  'sidebar.open': { params: byKey, result: ok },
+  'sidebar.open': { params: byKey, result: SidebarEntrySchema },
   'sidebar.read': { params: byKey, result: ok },
   'sidebar.groups.list': { params: noParams, result: groups },
   'sidebar.groups.create': { params: SidebarGroupSchema.pick({ name: true }), result: SidebarGroupSchema },

@@ -91,10 +91,10 @@ function insertUserMessage(
   return attachments.length === 0 ? stored : { ...stored, attachments: attachments.map(({ metadata }) => metadata) }
 }
 
-function topicFor({ topics }: Store, botId: string, { topicId, newTopic }: ChatSend): Conversation {
-  if (newTopic) return topics.switchTopic(botId, topics.create({ botId }).id)
+function topicFor({ topics }: Store, botId: string, { topicId, newTopic, workplace }: ChatSend): Conversation {
+  if (newTopic) return topics.switchTopic(botId, topics.create({ botId, workplace }).id)
   if (topicId === undefined) return topics.currentDm(botId)
   const topic = topics.get(topicId)
-  if (topic?.kind === 'dm' && topic.botId === botId && !topic.archivedAt) return topic
+  if (topic?.kind === 'dm' && topic.botId === botId && !topic.archivedAt && !topics.isInternal(topicId)) return topic
   throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
 }

@@ -21,8 +21,9 @@ export const methods = defineMethods((brain) => {
       return changed(conversationKey)
     },
     'sidebar.open': ({ conversationKey }) => {
-      sidebar.open(conversationKey)
-      return changed(conversationKey)
+      const entry = sidebar.open(conversationKey)
+      changed(conversationKey)
+      return entry
     },
     'sidebar.read': ({ conversationKey }) => {
       sidebar.read(conversationKey)
