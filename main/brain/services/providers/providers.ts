@@ -11,6 +11,8 @@ import type { Brain } from '../../brain.ts'
 import { listProviderCatalog } from './catalogue.ts'
 import { Secrets } from './secrets.ts'
 
+const MIN_SECRET_LENGTH = 16
+
 /** How model providers are set up, and the way to those that are. */
 export class Providers {
   readonly #brain: Brain
@@ -71,6 +73,9 @@ export class Providers {
       return known && { api: known.api, baseUrl: known.baseUrl, apiKey }
     }
     const headers = provider.headers ? parseHeaders(await this.#secrets.decrypt(provider.headers)) : undefined
+    // A short word in them is no secret, and masking it would spoil ordinary texts.
+    const words = Object.values(headers ?? {}).flatMap((value) => value.split(' '))
+    for (const word of words) if (word.length >= MIN_SECRET_LENGTH) this.#brain.redactor.add(word)
     return { api: provider.config.api, baseUrl: provider.config.baseUrl, apiKey, headers }
   }
 
@@ -102,7 +107,7 @@ export class Providers {
     requireKnown(id)
     const cipher = await this.#secrets.encrypt(apiKey)
     // Only of a long key do the last letters tell nothing about the rest.
-    const keyHint = apiKey.length >= 16 ? apiKey.slice(-4) : undefined
+    const keyHint = apiKey.length >= MIN_SECRET_LENGTH ? apiKey.slice(-4) : undefined
     const { addedModels } = this.#builtin(id).config
     this.#save({ ...this.#builtin(id), apiKey: cipher, config: { addedModels, ...(keyHint && { keyHint }) } })
   }
