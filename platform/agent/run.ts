@@ -126,10 +126,13 @@ async function requestOf({ session, extensions, model, signal }: AgentRun, secti
 /** How long to wait before each new try. */
 const RETRY_DELAYS_MS = [1000, 3000, 8000]
 const LONGEST_RETRY_MS = 30_000
+/** A server that kept silent for longer would most likely do so again. */
+const LONGEST_FAILED_TRY_MS = 60_000
 
 async function readReply(run: AgentRun, request: ModelRequest): Promise<Reply> {
   for (let tries = 0; ; tries++) {
     let text = ''
+    const startedAt = performance.now()
     try {
       for await (const piece of streamModel(request)) {
         if (piece.type === 'end') return piece
@@ -137,7 +140,8 @@ async function readReply(run: AgentRun, request: ModelRequest): Promise<Reply> {
         run.onPiece(piece)
       }
     } catch (error) {
-      const delay = text ? undefined : retryDelay(error, tries)
+      const isFinal = text !== '' || performance.now() - startedAt > LONGEST_FAILED_TRY_MS
+      const delay = isFinal ? undefined : retryDelay(error, tries)
       if (delay !== undefined) {
         await sleep(delay, run.signal)
         continue

@@ -1,3 +1,5 @@
+import { errorCode } from '#platform/base/systemError.ts'
+
 import type { Brain } from '../brain.ts'
 
 /** Names a reply to everybody who follows it. */
@@ -8,8 +10,10 @@ export interface ReplyRoute {
   readonly messageId: string
 }
 
-/** A crash costs this much of a reply at most; saving each piece would cost more than the pieces. */
+/** A crash costs this much of a reply; saving each piece would cost more than the pieces. */
 const SAVE_INTERVAL_MS = 100
+/** Each save writes the whole text, so that of a long one comes less often. */
+const CHARACTERS_PER_MS = 200
 
 /** The text of a reply while it is written: pages get each piece, the store gets it in steps. */
 export class Reply {
@@ -36,7 +40,7 @@ export class Reply {
     this.#partEnded = false
     this.#text += text
     this.#brain.emit('chat.delta', { ...this.route, text, ...(newReply && { newReply }) })
-    this.#saving ??= setTimeout(() => this.#save(), SAVE_INTERVAL_MS)
+    this.#saving ??= setTimeout(() => this.#save(), Math.max(SAVE_INTERVAL_MS, this.#text.length / CHARACTERS_PER_MS))
   }
 
   /** What is written next is a new part. */
@@ -56,6 +60,11 @@ export class Reply {
 
   #save(): void {
     this.#saving = undefined
-    this.#brain.store.messages.update(this.route.messageId, { content: this.#text })
+    try {
+      this.#brain.store.messages.update(this.route.messageId, { content: this.#text })
+    } catch (error) {
+      // The next save has all of it again.
+      this.#brain.logger.warn({ module: 'run', event: 'reply_save_failed', runId: this.route.runId, code: errorCode(error) })
+    }
   }
 }

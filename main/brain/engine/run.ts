@@ -176,14 +176,30 @@ export class Run {
     return code
   }
 
-  /** Stores the whole reply and the run's end as one, then tells it. */
+  /** Stores the end, then tells it. */
   #end(outcome: Outcome): void {
     if (this.#ended) return
     this.#ended = true
     this.#announceStart()
+    this.#reply.close()
+    const { route } = this.#reply
+    try {
+      const facts = this.#storeEnd(outcome)
+      if (outcome.status === 'error') this.#brain.emit('chat.error', { ...route, code: outcome.code, message: outcome.code })
+      else this.#brain.emit('chat.done', { ...route, ...facts })
+    } catch (error) {
+      // The next start ends it in the store; the pages can't wait that long.
+      const code = this.#log(error)
+      this.#brain.emit('chat.error', { ...route, code, message: code })
+    }
+    this.#brain.emit('chat.status', { botId: this.botId, conversationId: this.topicId, runId: null, state: 'idle' })
+    this.#brain.emit('sidebar.changed', { conversationKey: `dm:${this.botId}` })
+  }
+
+  /** The whole reply and the run's end as one. */
+  #storeEnd(outcome: Outcome): { usage: Message['usage'] | undefined; stopReason: string } {
     const { store } = this.#brain
     const { route, text } = this.#reply
-    this.#reply.close()
     const isDone = outcome.status === 'done'
     const stopReason = isDone ? outcome.result.stopReason : outcome.status
     const facts = { ...this.#reply.facts(stopReason), model: { ...this.#task.model }, ...(isDone && { tokens: { ...outcome.result.usage } }) }
@@ -196,9 +212,6 @@ export class Run {
       return message?.usage
     })
     this.#additions.close(!isDone)
-    if (outcome.status === 'error') this.#brain.emit('chat.error', { ...route, code: outcome.code, message: outcome.code })
-    else this.#brain.emit('chat.done', { ...route, usage, stopReason })
-    this.#brain.emit('chat.status', { botId: this.botId, conversationId: this.topicId, runId: null, state: 'idle' })
-    this.#brain.emit('sidebar.changed', { conversationKey: `dm:${this.botId}` })
+    return { usage, stopReason }
   }
 }

@@ -36,12 +36,14 @@ export async function resolveModel(brain: Brain, choice: ModelChoice): Promise<R
   const [provider, known] = await Promise.all([providers.endpoint(choice.provider), models.find(choice)])
   if (!provider) throw new AgentError('no_model')
   // The person may have entered a model that nobody here has heard of; its provider decides.
-  const { contextWindow, input, reasoning } = known ?? UNKNOWN_MODEL
+  const { contextWindow, maxTokens, input, reasoning } = known ?? UNKNOWN_MODEL
   return {
     provider,
     id: choice.id,
     contextWindow,
     readsImages: input.includes('image'),
     ...(reasoning && { thinking: choice.thinkingLevel }),
+    // This API always wants a limit, and its client guesses a low one for other vendors' models.
+    ...(provider.api === 'anthropic-messages' && { maxTokens }),
   }
 }

@@ -1,6 +1,6 @@
 import { symlink } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
 import type { Name, Payload } from '#contract/rpc/tables.ts'
@@ -113,6 +113,24 @@ test('a Bot whose memory can\'t be written answers all the same, from the stored
   }
   expect(server.requests.at(-1)?.messages.map(({ content }) => content)).toContain('Remember the tide')
   expect(brain.log).toContainEqual(expect.objectContaining({ event: 'session_write_failed', code: expect.any(String) }))
+})
+
+test('a reply that can\'t be stored goes on, its end is told as a failure, and the next message works', async () => {
+  const held = heldReply()
+  const begun = next('chat.delta')
+  await send('one')
+  await begun
+  const store = openStore(folder.path, (text) => text)
+  store.database.execute("CREATE TRIGGER full BEFORE UPDATE ON messages BEGIN SELECT RAISE(ABORT, 'disk full'); END")
+  await vi.waitFor(() => expect(brain.log).toContainEqual(expect.objectContaining({ event: 'reply_save_failed' })))
+  const failed = next('chat.error')
+  held.resolve()
+  expect(await failed).toMatchObject({ code: 'internal' })
+  store.database.execute('DROP TRIGGER full')
+  store.close()
+  const done = next('chat.done')
+  await send('two')
+  expect(await done).toMatchObject({ stopReason: 'stop' })
 })
 
 test('a reply that a stop cuts off keeps its text and is shown as interrupted', async () => {
