@@ -2,7 +2,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { LoginManagement } from '#contract/wire/ownerState.ts'
 import { type BackgroundPreferences, type BackgroundPreferencesPatch, BackgroundPreferencesSchema } from '#contract/wire/preferences.ts'
 
-import type { LoginManager } from './loginManager.ts'
+import type { LoginManager } from './login/loginManager.ts'
 
 export interface PreferenceContext {
   platform: NodeJS.Platform

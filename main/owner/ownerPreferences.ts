@@ -4,7 +4,7 @@ import { createSerialQueue } from '#platform/base/serialQueue.ts'
 import type { BrainHost } from '../host/brainHost.types.ts'
 import type { Logger } from '../log/logger.ts'
 import { type PreferenceContext, applyBackgroundPreferences, applyLoginPolicy } from './backgroundPreferences.ts'
-import type { LoginManager } from './loginManager.ts'
+import type { LoginManager } from './login/loginManager.ts'
 import type { OwnerState } from './ownerState.ts'
 
 /** Changes the owner's preferences one after the other: each change builds on what the last one has stored. */

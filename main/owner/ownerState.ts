@@ -4,7 +4,7 @@ import type { BackgroundStatus, BrainStatus } from '#contract/wire/status.ts'
 import { Emitter } from '#platform/base/event.ts'
 
 import { canRunWithoutWindow } from './backgroundPreferences.ts'
-import { unknownLoginManagement } from './loginManager.ts'
+import { unknownLoginManagement } from './login/loginManager.ts'
 
 interface Changeable {
   lifecycle: OwnerLifecycle

@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto'
+
 import type { LoginManagement } from '#contract/wire/ownerState.ts'
 
 /** The system's registration that starts the owner at login. */
@@ -8,6 +10,10 @@ export interface LoginManager {
   /** Leaves a running owner running. */
   disableLogin: (signal: AbortSignal) => Promise<void>
 }
+
+/** Names the registration of one data folder; each has its own. */
+export const loginLabel = (dataDir: string): string =>
+  `org.veskbot.background.${createHash('sha256').update(dataDir).digest('hex').slice(0, 16)}`
 
 const kinds: Partial<Record<NodeJS.Platform, LoginManagement['kind']>> = {
   darwin: 'launchd',

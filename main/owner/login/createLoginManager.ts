@@ -1,13 +1,19 @@
+import { homedir } from 'node:os'
+
 import type { LoginManagement } from '#contract/wire/ownerState.ts'
 
-import { desktopRegistrationSkipReason } from '../startup/registrationScope.ts'
+import { desktopRegistrationSkipReason } from '../../startup/registrationScope.ts'
 import { AutostartManager, type AutostartOptions } from './autostartManager.ts'
+import { LaunchAgentManager } from './launchAgentManager.ts'
 import { type LoginManager, unknownLoginManagement } from './loginManager.ts'
 
 export function createLoginManager(platform: NodeJS.Platform, dev: boolean, options: AutostartOptions): LoginManager {
   const skipped = desktopRegistrationSkipReason({ dev, env: options.env })
   if (skipped) return unavailableManager(platform, skipped === 'development' ? 'unpackaged' : 'data_dir')
-  return platform === 'linux' ? new AutostartManager(options) : unavailableManager(platform, 'platform_unverified')
+  if (platform === 'linux') return new AutostartManager(options)
+  const userId = process.getuid?.()
+  if (platform === 'darwin' && userId !== undefined) return new LaunchAgentManager({ ...options, home: homedir(), userId })
+  return unavailableManager(platform, 'platform_unverified')
 }
 
 /** Stands in where nothing may register the owner: the preference for it is then refused. */

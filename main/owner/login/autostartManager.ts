@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { lstat, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
@@ -6,8 +5,8 @@ import type { LoginManagement } from '#contract/wire/ownerState.ts'
 import { writePrivateFile } from '#platform/base/privateFile.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
-import { autostartFile, autostartFolder, isAutostartEnabled } from '../host/login/autostartFile.ts'
-import { type LoginManager, unknownLoginManagement } from './loginManager.ts'
+import { autostartFile, autostartFolder, isAutostartEnabled } from '../../host/login/autostartFile.ts'
+import { type LoginManager, loginLabel, unknownLoginManagement } from './loginManager.ts'
 
 export interface AutostartOptions {
   dataDir: string
@@ -22,8 +21,7 @@ export class AutostartManager implements LoginManager {
   readonly #executable: string
 
   constructor({ dataDir, executable, env }: AutostartOptions) {
-    const name = createHash('sha256').update(dataDir).digest('hex').slice(0, 16)
-    this.#path = join(autostartFolder(env), `org.veskbot.background.${name}.desktop`)
+    this.#path = join(autostartFolder(env), `${loginLabel(dataDir)}.desktop`)
     this.#executable = executable
   }
 
