@@ -56,14 +56,17 @@ function takePage(chunks: Iterable<Chunk>, limit: number, after: Cursor | undefi
 const candidateColumns = 'messages.id, messages.created_at AS at, messages.rowid AS row'
 const visibleMessage = `${visibleTopic} AND ${visibleImportedRows('messages.import_id')}`
 
+/** Written as in the index that gives the messages in the order of their documents, so that a page goes on either way. */
+const second = 'substr(messages.created_at, 1, 19)'
+const isFurther = `${second} <= substr(?3, 1, 19) AND (${second}, messages.rowid) < (substr(?3, 1, 19), ?4)`
+
 /** Looks at one message after the other. */
 function* walk(database: Database, query: string, after: Cursor | undefined): Generator<Chunk> {
   for (let position = after, isLast = false; !isLast; ) {
     const candidates = database.all<Candidate>(
-      String.raw`SELECT ${candidateColumns}, content LIKE ?1 ESCAPE '\' AS matches
-      FROM messages JOIN conversations AS topic ON topic.id = messages.conversation_id
-      WHERE ${visibleMessage} ${position ? 'AND (messages.created_at, messages.rowid) < (?3, ?4)' : ''}
-      ORDER BY messages.created_at DESC, messages.rowid DESC LIMIT ?2`,
+      String.raw`SELECT ${candidateColumns}, content LIKE ?1 ESCAPE '\' AND ${visibleMessage} AS matches
+      FROM messages CROSS JOIN conversations AS topic ON topic.id = messages.conversation_id
+      ${position ? `WHERE ${isFurther}` : ''} ORDER BY ${second} DESC, messages.rowid DESC LIMIT ?2`,
       likePattern(query),
       SCAN_CHUNK,
       ...(position ? [position.at, position.row] : []),

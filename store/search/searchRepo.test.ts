@@ -38,16 +38,20 @@ test.each(['tide', 'ti', 't', '潮水来', '潮水', '潮'])('"%s" is found newe
   expect(findAll(query, 1)).toEqual(expected)
 })
 
-test('a page can be gone on from by the other way, also among old messages that were stored last', () => {
-  const at = (hour: number): string => `2026-01-01T0${hour}:00:00.000Z`
-  for (const hour of [5, 1, 3, 2, 4]) store.messages.create({ conversationId: topicId, role: 'user', content: `common ${hour}`, status: 'done', createdAt: at(hour) })
+test.each([
+  ['hours', '2026-01-01T0*:00:00.000Z', [5, 4, 3, 2, 1]],
+  ['one second', '2026-01-01T00:00:00.*00Z', [4, 2, 3, 1, 5]],
+])('a page can be gone on from by the other way, also among old messages of %s that were stored last', (_span, time, order) => {
+  for (const number of [5, 1, 3, 2, 4]) {
+    store.messages.create({ conversationId: topicId, role: 'user', content: `common ${number}`, status: 'done', createdAt: time.replace('*', `${number}`) })
+  }
   const first = search.query({ query: 'common', limit: 2 })
   setPending()
   const second = search.query({ query: 'common', limit: 2, cursor: first.nextCursor ?? '' })
   store.database.execute('DELETE FROM chat_search_rebuild')
   const third = search.query({ query: 'common', limit: 2, cursor: second.nextCursor ?? '' })
   const found = [first, second, third].flatMap(({ messages }) => messages.map(({ content }) => content))
-  expect(found).toEqual(['common 5', 'common 4', 'common 3', 'common 2', 'common 1'])
+  expect(found).toEqual(order.map((number) => `common ${number}`))
   expect(third.nextCursor).toBeNull()
 })
 
@@ -60,10 +64,11 @@ test('many messages are paged through, each once', () => {
   expect(new Set(findAll('common', 200)).size).toBe(450)
 })
 
-test('wildcards and quotes are only characters', () => {
-  for (const text of ['100% sure', '100 sure', 'a "quoted" word']) say(text)
+test('wildcards, quotes and control characters are only characters', () => {
+  for (const text of ['100% sure', '100 sure', 'a "quoted" word', 'a\0word']) say(text)
   expect(findAll('0%')).toEqual(['100% sure'])
   expect(findAll('"quoted"')).toEqual(['a "quoted" word'])
+  expect(findAll('a\0w')).toEqual(['a\0word'])
 })
 
 test('Bots and topics come with the first page, what is put away does not', () => {

@@ -47,7 +47,9 @@ export class SearchRepo {
   }
 
   query(params: SearchQuery): SearchResult {
-    const { query, limit = DEFAULT_LIMIT, cursor } = paramsSchema.parse(params)
+    const { query: text, limit = DEFAULT_LIMIT, cursor } = paramsSchema.parse(params)
+    // Where a text holds a NUL, the index holds a blank, and SQLite would take it for the end of the query.
+    const query = text.replaceAll('\0', ' ')
     const after = cursor === undefined ? undefined : decodeCursor(cursor)
     const { ids, next } = findMessages(this.#database, query, limit, after)
     const messages = this.#messages(ids, query)

@@ -24,7 +24,6 @@ export const messages: Migration = {
     -- Every index ends with the row's number, so equal times keep the order of insertion.
     CREATE INDEX messages_topic ON messages (conversation_id, created_at);
     CREATE INDEX messages_speaker ON messages (conversation_id, bot_id);
-    CREATE INDEX messages_created ON messages (created_at);
     CREATE INDEX messages_run ON messages (run_id) WHERE run_id IS NOT NULL;
     CREATE INDEX messages_import ON messages (import_id) WHERE import_id IS NOT NULL;
     CREATE INDEX messages_plans ON messages (conversation_id) WHERE json_extract(usage, '$.groupPlan') IS NOT NULL;

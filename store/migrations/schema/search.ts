@@ -13,6 +13,8 @@ export const search: Migration = {
       SELECT id, conversation_id AS scope, CASE status WHEN 'streaming' THEN '' ELSE content END AS content, created_at,
         (min(max(unixepoch(created_at), 0), 4294967295) << 21) + (rowid & 2097151) AS document_id
       FROM messages;
+    -- Gives the messages themselves in the order of these numbers.
+    CREATE INDEX messages_second ON messages (substr(created_at, 1, 19));
 
     CREATE TABLE chat_search_documents (
       id INTEGER PRIMARY KEY,
