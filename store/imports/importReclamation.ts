@@ -131,9 +131,10 @@ export class ImportReclamation {
       this.#database.run(`UPDATE conversations SET vesk_session_file = NULL WHERE id IN (${topics})`, ids)
       this.#database.run(`DELETE FROM bot_sessions WHERE conversation_id IN (${topics})`, ids)
       this.#database.run(`UPDATE runs SET session_file = NULL WHERE conversation_id IN (${topics})`, ids)
+      // There are few retries and many messages.
       this.#database.run(
         `DELETE FROM conversation_retry_boundaries
-        WHERE message_id IN (SELECT id FROM messages WHERE conversation_id IN (${topics}))`,
+        WHERE (SELECT conversation_id FROM messages WHERE id = message_id) IN (${topics})`,
         ids,
       )
     })

@@ -30,22 +30,28 @@ export async function removeImport(store: Store, thread: CleanupThread, importId
     }
   }
 
-  // The files are known only as long as the rows that name them are there.
-  for (let after: number | undefined = 0; after !== undefined; ) {
-    const page: Answer<'attachments'> = await run({ kind: 'attachments', id: importId, after })
-    await files.removeAttachments(page.files)
-    after = page.cursor
-  }
-  for (let after: number | undefined = 0; after !== undefined; ) {
-    const page: Answer<'sessions'> = await run({ kind: 'sessions', id: importId, after })
-    await files.removeSessions(page.files)
-    await run({ kind: 'clearSessions', ids: page.ids })
-    after = page.cursor
-  }
-  while (!(await run({ kind: 'import', id: importId })).finish);
+  // The thread writes far more than the chats do. It also moves that from the log into the database, so no chat does it.
+  store.database.execute('PRAGMA wal_autocheckpoint = 0')
+  try {
+    // The files are known only as long as the rows that name them are there.
+    for (let after: number | undefined = 0; after !== undefined; ) {
+      const page: Answer<'attachments'> = await run({ kind: 'attachments', id: importId, after })
+      await files.removeAttachments(page.files)
+      after = page.cursor
+    }
+    for (let after: number | undefined = 0; after !== undefined; ) {
+      const page: Answer<'sessions'> = await run({ kind: 'sessions', id: importId, after })
+      await files.removeSessions(page.files)
+      await run({ kind: 'clearSessions', ids: page.ids })
+      after = page.cursor
+    }
+    while (!(await run({ kind: 'import', id: importId })).finish);
 
-  const searchIndex = new ChatSearchIndex(store.database)
-  while (searchIndex.rebuilding()) await run({ kind: 'search' })
+    const searchIndex = new ChatSearchIndex(store.database)
+    while (searchIndex.rebuilding()) await run({ kind: 'search' })
+  } finally {
+    store.database.execute('PRAGMA wal_autocheckpoint = 1000')
+  }
 }
 
 const isAnswer = <Kind extends string>(result: CleanupResult, kind: Kind): result is Answer<Kind> => result.kind === kind

@@ -17,6 +17,7 @@ const clearStatements = [
   'DELETE FROM chat_search_fts_data WHERE id IN (SELECT id FROM chat_search_fts_data WHERE id > 10 ORDER BY id LIMIT 64)',
   `DELETE FROM chat_search_fts_idx WHERE (segid, term) IN (
     SELECT segid, term FROM chat_search_fts_idx ORDER BY segid, term LIMIT 128)`,
+  'DELETE FROM chat_search_fts_docsize WHERE id IN (SELECT id FROM chat_search_fts_docsize ORDER BY id LIMIT 256)',
 ]
 
 export interface IndexStep {
@@ -104,10 +105,9 @@ export class ChatSearchIndex {
    */
   startRebuild(): void {
     this.#database.run("INSERT INTO chat_search_rebuild (id, phase) VALUES (1, 'clearing')")
-    this.#database.withWritableShadowTables(() => {
-      this.#database.run('DELETE FROM chat_search_fts_docsize')
-      this.#database.run('REPLACE INTO chat_search_fts_data SELECT id, block FROM chat_search_fts_empty')
-    })
+    this.#database.withWritableShadowTables(() =>
+      this.#database.run('REPLACE INTO chat_search_fts_data SELECT id, block FROM chat_search_fts_empty'),
+    )
   }
 
   /** One step of a rebuild, if one runs; inside the caller's write transaction. */
