@@ -43,7 +43,7 @@ export function createChats(messages: number): Chats {
     void database.run(
       `INSERT INTO messages (id, conversation_id, role, content, status, created_at, updated_at)
       SELECT lower(hex(randomblob(4))) || substr(${id(prefix)}, 9), ${topic}, iif(number % 2, 'assistant', 'user'),
-        ${piece('number')} || ${piece('number / 7')}, 'done', at, at
+        ${piece('number')}, 'done', at, at
       FROM (${numbers(`${time} AS at`, spacing)})`,
       from,
       to,
@@ -76,13 +76,14 @@ const numbers = (columns: string, spacing: number): string =>
   `WITH RECURSIVE numbers (number) AS (SELECT ?1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ?2 - 1)
   SELECT number, ${columns} FROM (SELECT number, ${spacing} AS spacing FROM numbers)`
 
-/** Adds rows without the triggers and indexes, which are brought up to date afterwards for all rows at once. */
+/** Adds rows without a journal, triggers and indexes; these are brought up to date afterwards for all rows at once. */
 function loadInBulk({ database }: Store, load: () => void): void {
   const parts = database.all<{ type: string; name: string; sql: string }>(
     `SELECT type, name, sql FROM sqlite_schema
     WHERE type IN ('index', 'trigger') AND tbl_name IN ('messages', 'chat_search_documents') AND sql IS NOT NULL`,
   )
-  database.execute("PRAGMA cache_size = -1000000; INSERT INTO chat_search_fts (chat_search_fts, rank) VALUES ('hashsize', 67108864)")
+  database.execute(`PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_size = -1000000;
+    INSERT INTO chat_search_fts (chat_search_fts, rank) VALUES ('hashsize', 67108864)`)
   database.transaction(() => {
     for (const { type, name } of parts) database.execute(`DROP ${type} ${name}`)
     load()
@@ -94,8 +95,8 @@ function loadInBulk({ database }: Store, load: () => void): void {
     for (const { sql } of parts) database.execute(sql)
     database.execute('UPDATE conversations SET last_message_at = (SELECT max(created_at) FROM messages WHERE conversation_id = conversations.id)')
   })
-  database.execute("INSERT INTO chat_search_fts (chat_search_fts, rank) VALUES ('hashsize', 1048576)")
-  database.execute('PRAGMA cache_size = -2000; PRAGMA wal_checkpoint(TRUNCATE)')
+  database.execute(`INSERT INTO chat_search_fts (chat_search_fts, rank) VALUES ('hashsize', 1048576);
+    PRAGMA cache_size = -2000; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL`)
 }
 
 /** Texts in which few words are frequent and most are rare, half of them Chinese. The same at every run. */

@@ -4,25 +4,32 @@ import type { Store } from '#store/store.ts'
 import { type Ratio, sideBySide, timed } from '../ratio.ts'
 
 const queriesOfKind = 12
+const pageSize = 50
 
-const kinds = {
-  'two letters': /[a-z]{2}/,
-  'three letters': /[a-z]{3}/,
-  'two characters': /[\u4E00-\u9FFF]{2}/,
-  'three characters': /[\u4E00-\u9FFF]{3}/,
+interface MessageRow {
+  conversation_id: string
 }
 
-/** The first page of a search, against statements that read the same rows straight from the indexes. */
+/** Whatever it finds a search has to check and to cut to excerpts, which weighs most where finding is quickest. */
+const kinds = [
+  { name: 'two letters', pattern: /[a-z]{2}/, aim: 10 },
+  { name: 'three letters', pattern: /[a-z]{3}/, aim: 2 },
+  { name: 'two characters', pattern: /[\u4E00-\u9FFF]{2}/, aim: 2 },
+  { name: 'three characters', pattern: /[\u4E00-\u9FFF]{3}/, aim: 2 },
+]
+
+/** The first page of a search, against the plain statements that find the same rows soonest. */
 export async function measureSearch(store: Store): Promise<Ratio[]> {
   const search = new SearchRepo(store)
   const texts = store.database.all<{ content: string }>('SELECT content FROM messages ORDER BY id LIMIT 50').map(({ content }) => content)
   const ratios: Ratio[] = []
-  for (const [name, pattern] of Object.entries(kinds)) {
+  for (const { name, pattern, aim } of kinds) {
     const queries = [...new Set(texts.flatMap((text) => pattern.exec(text) ?? []))].slice(0, queriesOfKind)
     checkPages(store, search, queries.at(-1) ?? '')
+    const plain = queries.map((query) => plainSearch(store, query))
     const ours = () => timed(async () => queries.forEach((query) => search.query({ query })))
-    const base = () => timed(async () => queries.forEach((query) => readBare(store, query)))
-    ratios.push({ name: `Searches for ${name} / the same rows from the indexes`, ...(await sideBySide(20, ours, base)), aim: 2 })
+    const base = () => timed(async () => plain.forEach((find) => find()))
+    ratios.push({ name: `Searches for ${name} / plain statements for the same rows`, ...(await sideBySide(20, ours, base)), aim })
   }
   return ratios
 }
@@ -41,16 +48,36 @@ function checkPages({ database }: Store, search: SearchRepo, query: string): voi
   if (found.size !== expected || hits !== expected) throw new Error(`Search for "${query}" found ${hits}, ${found.size} different, of ${expected}`)
 }
 
-function readBare({ database }: Store, query: string): void {
+/** A short text that is frequent is found soonest among the newest messages, and any other text in the index. */
+function plainSearch({ database }: Store, query: string): () => void {
   const isShort = Array.from(query).length < 3
+  const pattern = `%${query}%`
+  const findNewest = () =>
+    database.all<MessageRow>(
+      `SELECT * FROM (SELECT * FROM messages ORDER BY substr(created_at, 1, 19) DESC, rowid DESC LIMIT 10000)
+      WHERE content LIKE ? LIMIT ${pageSize}`,
+      pattern,
+    )
   const matches = isShort
-    ? 'SELECT DISTINCT doc AS id FROM chat_search_trigrams WHERE term >= ?1 AND term < ?1 || char(0x10FFFF) ORDER BY doc DESC LIMIT 50'
-    : 'SELECT rowid AS id FROM chat_search_fts WHERE chat_search_fts MATCH ?1 ORDER BY id LIMIT 50'
-  database.all(
-    `SELECT messages.* FROM (${matches}) AS found
-    CROSS JOIN chat_search_documents AS document ON document.id = found.id
-    CROSS JOIN messages ON messages.id = document.message_id`,
-    isShort ? query : `body:"${query}"`,
-  )
-  database.all('SELECT * FROM conversations WHERE title LIKE ? ORDER BY updated_at DESC LIMIT 50', `%${query}%`)
+    ? 'SELECT DISTINCT doc AS id FROM chat_search_trigrams WHERE term >= ?1 AND term < ?1 || char(0x10FFFF) ORDER BY doc DESC'
+    : 'SELECT rowid AS id FROM chat_search_fts WHERE chat_search_fts MATCH ?1 ORDER BY rowid DESC'
+  const lookUp = () =>
+    database.all<MessageRow>(
+      `SELECT messages.* FROM (${matches} LIMIT ${pageSize}) AS found
+      CROSS JOIN chat_search_documents AS document ON document.id = found.id
+      CROSS JOIN messages ON messages.id = document.message_id`,
+      isShort ? query : `body:"${query}"`,
+    )
+  const find = isShort && findNewest().length === pageSize ? findNewest : lookUp
+  return () => {
+    const topics = find().map((message) => message.conversation_id)
+    database.all('SELECT * FROM conversations WHERE id IN (SELECT value FROM json_each(?))', JSON.stringify(topics))
+    database.all(
+      `SELECT * FROM conversations WHERE archived_at IS NULL AND internal_task_id IS NULL AND title LIKE ?
+      ORDER BY updated_at DESC, id DESC LIMIT ${pageSize}`,
+      pattern,
+    )
+    database.all('SELECT * FROM bots WHERE name LIKE ?', pattern)
+    database.all('SELECT * FROM groups WHERE name LIKE ?', pattern)
+  }
 }

@@ -8,10 +8,10 @@ import type { Ratio } from '../ratio.ts'
 import type { Chats } from './chats.ts'
 
 const importedMessages = 5_000
-const longestWaitMs = 50
+const limitMs = 50
 const pauseMs = 5
 
-/** How long a message may have to wait while an import is undone. */
+/** How long storing a message takes at most while an import is undone. */
 export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Promise<Ratio[]> {
   const { database, dataFolder } = store
   const importId = insertRow(store, 'import_jobs', { state: 'completed', cleanup_phase: 'undoing' })
@@ -24,13 +24,11 @@ export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Pro
     }
   })
 
-  const waits: number[] = []
+  const times: number[] = []
   const chat = setInterval(() => {
     const start = performance.now()
-    database.transaction(() => {
-      waits.push(performance.now() - start)
-      store.messages.create({ conversationId: longTopicId, role: 'user', content: 'written meanwhile', status: 'done' })
-    })
+    store.messages.create({ conversationId: longTopicId, role: 'user', content: 'written meanwhile', status: 'done' })
+    times.push(performance.now() - start)
   }, pauseMs)
   const thread = new CleanupThread(new URL('../../store/imports/cleanupWorker.ts', import.meta.url), databaseFile(dataFolder))
   const nothing = async (): Promise<void> => {}
@@ -42,6 +40,6 @@ export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Pro
   const search = new SearchRepo(store)
   const found = search.query({ query: 'written meanwhile' }).messages.length
   const old = search.query({ query: 'the' }).messages.length
-  if (saved !== waits.length || found === 0 || old === 0) throw new Error('Messages were lost while an import was undone')
-  return [{ name: `The longest wait of a write while an import is undone / ${longestWaitMs} ms`, ours: Math.max(...waits), base: longestWaitMs, aim: 1 }]
+  if (saved !== times.length || found === 0 || old === 0) throw new Error('Messages were lost while an import was undone')
+  return [{ name: `The slowest write while an import is undone / ${limitMs} ms`, ours: Math.max(...times), base: limitMs, aim: 1 }]
 }
