@@ -1,6 +1,7 @@
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { BotAvatar } from '../kit/Avatar.tsx'
+import { Button } from '../kit/Button.tsx'
 import { useNavigation } from '../shell/navigation.ts'
 import { useT } from '../shell/settings.ts'
 import { useReadWhileShown } from '../sidebar/useReadWhileShown.ts'
@@ -15,18 +16,17 @@ import { useShownBot } from './useShownBot.ts'
 /** The conversation that is open. */
 export function ChatScreen() {
   const { view } = useNavigation()
-  const { entries, error } = useWorkspace()
-  const t = useT()
+  const { entries, error, refresh } = useWorkspace()
   const bot = useShownBot()
   useReadWhileShown(entries.find(({ conversationKey }) => conversationKey === `dm:${bot?.id}`))
-  if (!bot) return <main className={styles['greeting']}>{error && <p role="alert">{t('chat.historyFailed')}</p>}</main>
+  if (!bot) return <main className={styles['screen']}>{error && <Unreadable onRetry={refresh} />}</main>
   // Another topic is another conversation, also with the same Bot.
   return <BotChat key={`${bot.id} ${view.name === 'chat' ? view.topicId : ''}`} bot={bot} />
 }
 
 function BotChat({ bot }: { bot: Bot }) {
   const t = useT()
-  const { messages, runId, topicId, complete, failed, send, stop } = useConversation(bot.id)
+  const { messages, runId, topicId, complete, failed, retry, send, stop } = useConversation(bot.id)
   const isNew = messages?.length === 0
   useDisplayConversation({
     botId: bot.id,
@@ -54,9 +54,19 @@ function BotChat({ bot }: { bot: Bot }) {
           <p>{t('chat.greetingHint', { name: bot.name })}</p>
         </div>
       )}
-      {messages && !isNew ? <MessageList bot={bot} messages={messages} complete={complete} /> : !isNew && <div className={styles['space']} />}
-      {failed && !messages && <p role="alert" className={styles['failed']}>{t('chat.historyFailed')}</p>}
+      {!messages && (failed ? <Unreadable onRetry={retry} /> : <div className={styles['space']} />)}
+      {messages && !isNew && <MessageList bot={bot} messages={messages} complete={complete} />}
       <Composer name={bot.name} running={runId !== undefined} onSend={send} onStop={stop} />
     </main>
+  )
+}
+
+function Unreadable({ onRetry }: { onRetry: () => void }) {
+  const t = useT()
+  return (
+    <div className={styles['greeting']}>
+      <p role="alert">{t('chat.historyFailed')}</p>
+      <Button variant="secondary" onClick={onRetry}>{t('common.retry')}</Button>
+    </div>
   )
 }

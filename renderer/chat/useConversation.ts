@@ -23,6 +23,8 @@ export interface History {
   /** The messages reach back to the beginning of the topic. */
   complete: boolean
   failed: boolean
+  /** Reads the messages again. */
+  retry: () => void
 }
 
 /** The Bot's current conversation, kept up to date with whatever happens in it. */
@@ -32,6 +34,7 @@ export function useConversation(botId: string): ConversationState & Conversation
   const [topicId, setTopicId] = useState<string>()
   const [complete, setComplete] = useState(false)
   const [failed, setFailed] = useState(false)
+  const [attempt, setAttempt] = useState(0)
   const state = useSyncExternalStore(conversation.subscribe, conversation.read)
 
   useEffect(() => {
@@ -52,7 +55,7 @@ export function useConversation(botId: string): ConversationState & Conversation
     return () => {
       current = false
     }
-  }, [peer, botId, conversation])
+  }, [peer, botId, conversation, attempt])
 
   const isHere = (route: Route): boolean =>
     route.botId === botId && !route.groupId && !route.threadId && (topicId === undefined || route.conversationId === topicId)
@@ -78,6 +81,7 @@ export function useConversation(botId: string): ConversationState & Conversation
     topicId,
     complete,
     failed,
+    retry: () => setAttempt(attempt + 1),
     async send(text) {
       const id = crypto.randomUUID()
       conversation.send(id, text)

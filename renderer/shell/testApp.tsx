@@ -38,8 +38,8 @@ export interface TestApp {
   change: (patch: Partial<Settings>) => void
 }
 
-/** Shows the whole application over a brain that the test plays, with one Bot in it. */
-export async function showApp(changes: Partial<Settings> = {}): Promise<TestApp> {
+/** Shows the whole application over a brain that the test plays, with one Bot in it; the test can change the answers before. */
+export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain: BrainPeer) => void): Promise<TestApp> {
   const { port1, port2 } = new MessageChannel()
   const brain = createPeer(
     {
@@ -69,6 +69,7 @@ export async function showApp(changes: Partial<Settings> = {}): Promise<TestApp>
   brain.handle('chat.history', () => [])
   brain.handle('app.getInfo', () => ({ version: '1.0.0', platform: 'linux', dataDir: '/data', veskVersion: '1.0.0' }))
   brain.handle('app.dependencies', () => [])
+  prepare?.(brain)
 
   const bridge: Pick<MainBridge, 'onPort'> = {
     onPort(callback) {

@@ -12,9 +12,10 @@ const QUIET_MS = 250
 /** Reads what the window knows of Bots and conversations, and again whatever of it changes. */
 export function WorkspaceProvider({ children }: { children: ReactNode }) {
   const { peer } = useRpc()
-  const [workspace, setWorkspace] = useState(emptyWorkspace)
+  const [attempt, setAttempt] = useState(0)
+  const [workspace, setWorkspace] = useState<Workspace>(() => ({ ...emptyWorkspace, refresh: () => setAttempt((count) => count + 1) }))
   // While the brain is away, what it said last stays on the screen.
-  useEffect(() => peer && followWorkspace(peer, (change) => setWorkspace((current) => ({ ...current, ...change }))), [peer])
+  useEffect(() => peer && followWorkspace(peer, (change) => setWorkspace((current) => ({ ...current, ...change }))), [peer, attempt])
   return <WorkspaceContext value={workspace}>{children}</WorkspaceContext>
 }
 

@@ -20,6 +20,8 @@ export interface Workspace {
   sections: readonly SidebarGroup[]
   summaries: ReadonlyMap<SidebarKey, ConversationSummary>
   inboxCount: number
+  /** Reads all of it again. */
+  refresh: () => void
 }
 
 export const emptyWorkspace: Workspace = {
@@ -31,6 +33,7 @@ export const emptyWorkspace: Workspace = {
   sections: [],
   summaries: new Map(),
   inboxCount: 0,
+  refresh: () => {},
 }
 
 export const WorkspaceContext = createContext<Workspace | undefined>(undefined)
