@@ -12,6 +12,8 @@ export interface ConversationSummary {
 }
 
 const READERS = 4
+/** A reply that has only begun says nothing yet; what it answers does. */
+const NEWEST = 2
 
 /** Reads the summaries of these conversations, a few at a time; one that fails is left out. */
 export async function readSummaries(peer: BrainPeer, keys: readonly SidebarKey[]): Promise<Map<SidebarKey, ConversationSummary>> {
@@ -29,13 +31,14 @@ export async function readSummaries(peer: BrainPeer, keys: readonly SidebarKey[]
 
 async function readSummary(peer: BrainPeer, key: SidebarKey): Promise<ConversationSummary> {
   const [kind, id] = key.split(':')
-  if (kind === 'group') return summaryOf(await peer.call('chat.history', { groupId: id, limit: 1 }))
+  if (kind === 'group') return summaryOf(await peer.call('chat.history', { groupId: id, limit: NEWEST }))
   const [topic] = await peer.call('topics.list', { botId: id ?? '', withMessages: true, limit: 1 })
   if (!topic) return {}
-  return { updatedAt: topic.updatedAt, ...summaryOf(await peer.call('chat.history', { botId: id, topicId: topic.id, limit: 1 })) }
+  return { updatedAt: topic.updatedAt, ...summaryOf(await peer.call('chat.history', { botId: id, topicId: topic.id, limit: NEWEST })) }
 }
 
-function summaryOf([newest]: readonly { content: string; status: string; errorCode: string | null; updatedAt: string }[]): ConversationSummary {
+function summaryOf(messages: readonly { content: string; status: string; errorCode: string | null; updatedAt: string }[]): ConversationSummary {
+  const newest = messages.findLast(({ content, status }) => content !== '' || status === 'error')
   if (!newest) return {}
   const { content, status, errorCode, updatedAt } = newest
   return { preview: content, updatedAt, ...(status === 'error' && { failed: errorCode ?? 'internal' }) }
