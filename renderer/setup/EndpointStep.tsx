@@ -27,7 +27,7 @@ export function EndpointStep({ onBack, onConnected }: { onBack: () => void; onCo
   const [key, setKey] = useState('')
   const [api, setApi] = useState<Api>('openai-completions')
 
-  const { busy, error, submit } = useSubmit(async () => {
+  const { busy, error, isKeyRefused, submit } = useSubmit(async () => {
     const apiKey = key.trim()
     onConnected(await connectEndpoint(requirePeer(peer), { address, api, ...(apiKey && { apiKey }) }))
   })
@@ -38,12 +38,11 @@ export function EndpointStep({ onBack, onConnected }: { onBack: () => void; onCo
         <TextField
           label={t('setup.address')}
           type="url"
-          autoFocus
           spellCheck={false}
           placeholder="https://example.com/v1"
           value={address}
           onChange={(event) => setAddress(event.target.value)}
-          {...(error && { error })}
+          {...(error && !isKeyRefused && { error })}
         />
         <TextField
           label={t('setup.keyOptional')}
@@ -52,6 +51,7 @@ export function EndpointStep({ onBack, onConnected }: { onBack: () => void; onCo
           spellCheck={false}
           value={key}
           onChange={(event) => setKey(event.target.value)}
+          {...(error && isKeyRefused && { error })}
         />
         <div className={styles['field']}>
           <span aria-hidden className={styles['label']}>{t('setup.compatibleWith')}</span>

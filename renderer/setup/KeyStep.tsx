@@ -47,7 +47,6 @@ export function KeyStep({ provider, onBack, onConnected }: KeyStepProps) {
       <TextField
         label={t('setup.key')}
         type="password"
-        autoFocus
         autoComplete="off"
         spellCheck={false}
         value={key}

@@ -32,7 +32,6 @@ export function ModelStep({ models, onBack, onChoose }: ModelStepProps) {
         <TextField
           label={t('setup.modelName')}
           description={t('setup.modelNameHint')}
-          autoFocus
           spellCheck={false}
           value={chosen}
           onChange={(event) => setChosen(event.target.value)}

@@ -27,7 +27,7 @@ export function ServiceStep({ providers, onProvider, onEndpoint }: ServiceStepPr
       <ul className={styles['services']}>
         {[...first, ...(all ? others : [])].map((provider) => (
           <li key={provider.id}>
-            <button type="button" className={styles['service']} onClick={() => onProvider(provider)}>
+            <button type="button" autoFocus={provider === others[0]} className={styles['service']} onClick={() => onProvider(provider)}>
               <span aria-hidden className={styles['initial']}>{provider.name.slice(0, 1)}</span>
               {provider.name}
             </button>

@@ -1,8 +1,11 @@
-import { useEffect, useState } from 'react'
+import { Activity, useEffect, useState } from 'react'
 
+import { providerFamily } from '#contract/providers/families.ts'
 import type { Provider } from '#contract/providers/provider.ts'
+import type { Translator } from '#contract/text/translator.ts'
 
 import { requirePeer, useRpc } from '../shell/rpc.ts'
+import { useT } from '../shell/settings.ts'
 import { EndpointStep } from './EndpointStep.tsx'
 import { KeyStep } from './KeyStep.tsx'
 import { LocalStep } from './LocalStep.tsx'
@@ -14,8 +17,9 @@ type Service = { provider: Provider } | { endpoint: 'local' | 'custom' }
 
 /** From an empty machine to a main Bot that can answer. */
 export function SetupFlow({ onDone }: { onDone: () => Promise<void> }) {
+  const t = useT()
   const { peer } = useRpc()
-  const [providers, setProviders] = useState<readonly Provider[]>([])
+  const [providers, setProviders] = useState<readonly Provider[]>()
   const [service, setService] = useState<Service>()
   const [offer, setOffer] = useState<ModelOffer>()
 
@@ -26,32 +30,48 @@ export function SetupFlow({ onDone }: { onDone: () => Promise<void> }) {
         if (current) setProviders(list.filter(({ auth, available }) => auth === 'apiKey' && available))
       },
       // An address of one's own can still be entered.
-      () => {},
+      () => {
+        if (current) setProviders((known = []) => known)
+      },
     )
     return () => {
       current = false
     }
   }, [peer])
 
-  if (offer) {
-    const choose = async (id: string): Promise<void> => {
-      const brain = requirePeer(peer)
-      await makeDefault(brain, await offer.prepare(brain, id))
-      await onDone()
-    }
-    return <ModelStep models={offer.models} onBack={() => setOffer(undefined)} onChoose={choose} />
+  // Half of the choices would only jump when the others come.
+  if (!providers) return null
+  const choose = async ({ prepare }: ModelOffer, id: string): Promise<void> => {
+    const brain = requirePeer(peer)
+    await makeDefault(brain, await prepare(brain, id))
+    await onDone()
   }
-  const back = (): void => setService(undefined)
-  if (!service) {
-    return (
-      <ServiceStep
-        providers={providers}
-        onProvider={(provider) => setService({ provider })}
-        onEndpoint={(endpoint) => setService({ endpoint })}
-      />
-    )
-  }
-  if ('provider' in service) return <KeyStep provider={service.provider} onBack={back} onConnected={setOffer} />
-  const Step = service.endpoint === 'local' ? LocalStep : EndpointStep
-  return <Step onBack={back} onConnected={setOffer} />
+  return (
+    <>
+      {/* Whoever comes back from the models finds what they entered. */}
+      <Activity mode={offer ? 'hidden' : 'visible'}>
+        {service ? (
+          <ConnectStep service={service} onBack={() => setService(undefined)} onConnected={setOffer} />
+        ) : (
+          <ServiceStep
+            providers={providers.map((provider) => ({ ...provider, name: regionalName(provider, t) }))}
+            onProvider={(provider) => setService({ provider })}
+            onEndpoint={(endpoint) => setService({ endpoint })}
+          />
+        )}
+      </Activity>
+      {offer && <ModelStep models={offer.models} onBack={() => setOffer(undefined)} onChoose={(id) => choose(offer, id)} />}
+    </>
+  )
+}
+
+function ConnectStep({ service, ...ways }: { service: Service; onBack: () => void; onConnected: (offer: ModelOffer) => void }) {
+  if ('provider' in service) return <KeyStep provider={service.provider} {...ways} />
+  return service.endpoint === 'local' ? <LocalStep {...ways} /> : <EndpointStep {...ways} />
+}
+
+/** A service asks for other keys in other regions, and has the same name there. */
+function regionalName({ id, name }: Provider, t: Translator): string {
+  const region = providerFamily(id)?.variants.find((variant) => variant.id === id)?.region
+  return region && region !== 'global' ? `${name} · ${t(`models.region.${region}`)}` : name
 }

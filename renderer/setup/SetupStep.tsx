@@ -1,4 +1,4 @@
-import type { FormEvent, ReactNode } from 'react'
+import { type FormEvent, type ReactNode, useEffect, useRef } from 'react'
 
 import { IconButton } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -17,13 +17,19 @@ export interface SetupStepProps {
 /** One question of the setup. They all begin at the same place, so that nothing jumps from one to the next. */
 export function SetupStep({ title, subtitle, onBack, onSubmit, children }: SetupStepProps) {
   const t = useT()
+  const form = useRef<HTMLFormElement>(null)
+  // By keyboard one goes on where there is something to enter, also in a step that one comes back to.
+  useEffect(() => {
+    if (form.current?.contains(document.activeElement)) return
+    form.current?.querySelector<HTMLElement>('input:not([type=radio]), input:checked')?.focus()
+  }, [])
   const submit = (event: FormEvent): void => {
     event.preventDefault()
     void onSubmit?.()
   }
   return (
     <main className={styles['page']}>
-      <form className={styles['column']} onSubmit={submit} noValidate>
+      <form ref={form} className={styles['column']} onSubmit={submit} noValidate>
         <div className={styles['top']}>
           {onBack ? (
             <IconButton variant="ghost" label={t('common.back')} className={styles['back']} onClick={onBack}>

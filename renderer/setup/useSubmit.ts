@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react'
 
+import { RpcError } from '#contract/rpc/errors.ts'
+
 import { callErrorText } from '../shell/failureText.ts'
 import { useT } from '../shell/settings.ts'
 
@@ -22,5 +24,11 @@ export function useSubmit(action: () => Promise<void>) {
     }
   }
   const { busy, failure } = state
-  return { busy, error: failure && callErrorText(failure.error, t), submit }
+  return {
+    busy,
+    error: failure && callErrorText(failure.error, t),
+    /** The service was found, and did not take the key. */
+    isKeyRefused: failure?.error instanceof RpcError && failure.error.message === 'auth_failed',
+    submit,
+  }
 }
