@@ -17,6 +17,11 @@ export function useNavigationRequests(onboarded: boolean): boolean {
   const { peer, navigation, consumeNavigation } = useRpc()
   const { navigate, openSettings, closeSettings, openWorkspace, openBotPanel, showDialog } = useNavigation()
   const [lost, setLost] = useState(false)
+  const [latest, setLatest] = useState(navigation)
+  if (latest !== navigation) {
+    setLatest(navigation)
+    if (navigation) setLost(false)
+  }
 
   useEffect(() => {
     // Before the first questions are answered there is nowhere to go, except to an answer that somebody brings along.
