@@ -15,7 +15,7 @@ import { type ImageArtifactReceipt, ImageArtifactReceiptSchema, type ImageArtifa
 import { imageArtifactFingerprint } from './imageArtifactFingerprint.ts'
 
 /** JSON of the Bot, the run that made the image, the image, and the path that it is saved at. */
-export const receiptKeySchema = z
+const receiptKeySchema = z
   .string()
   .transform((text, context) => {
     try {
