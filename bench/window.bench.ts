@@ -10,7 +10,7 @@ import { devToolsAddress } from '#platform/shell/testing/devToolsAddress.ts'
 import { createDataFolder, startProgram } from '../test/owner.ts'
 import type { Ratio } from './ratio.ts'
 
-/** What a call from the page costs, and the memory of the program's processes. */
+/** What the first frame waits for, what a call from the page costs, and the memory of the program's processes. */
 export async function measure(): Promise<Ratio[]> {
   await using folder = await createDataFolder()
   await using program = startProgram(folder.path, [], { VESKBOT_DEVTOOLS: '1' })
@@ -18,12 +18,26 @@ export async function measure(): Promise<Ratio[]> {
   const [page] = browser.contexts()[0]?.pages() ?? []
   if (!page) throw new Error('The program has no window')
   await page.getByRole('button').first().waitFor()
+  const firstFrame = await page.evaluate<{ ours: number; base: number }>(measureFirstFrame)
   const calls = await page.evaluate<{ ours: number; base: number }>(measureCalls)
   const memory = memoryOf({ ...(await readDescriptor(folder.path)), interfacePid: program.pid })
   process.kill(program.pid, 'SIGTERM')
   await program.ended
-  return [{ name: "A page's call to the brain / an echo by the window's own process", ...calls }, ...memory]
+  return [
+    { name: 'What the first frame waits for / the start-up bundle', ...firstFrame, aim: 1 },
+    { name: "A page's call to the brain / an echo by the window's own process", ...calls },
+    ...memory,
+  ]
 }
+
+const measureFirstFrame = `(() => {
+  const files = performance.getEntriesByType('resource')
+  const size = (some) => some.reduce((sum, { decodedBodySize }) => sum + decodedBodySize, 0)
+  return {
+    ours: size(files.filter(({ renderBlockingStatus }) => renderBlockingStatus === 'blocking')),
+    base: size(files.filter(({ name }) => name.includes('/assets/index-'))),
+  }
+})()`
 
 // The window's process answers a method that nobody has by itself: an echo on the very same port.
 const measureCalls = `(async () => {
