@@ -47,6 +47,9 @@ export function MessageList({ bot, messages, complete }: MessageListProps) {
   )
 }
 
+/** Apart, because a growing text that is one piece is laid out anew from its beginning for every frame. */
+const paragraphs = (text: string) => text.split('\n\n').map((paragraph, index) => <p key={index} className={styles['paragraph']}>{paragraph}</p>)
+
 const Reply = memo(({ bot, message }: { bot: Bot; message: ShownMessage }) => {
   const t = useT()
   const { content, status, errorCode } = message
@@ -55,7 +58,7 @@ const Reply = memo(({ bot, message }: { bot: Bot; message: ShownMessage }) => {
     <li className={styles['reply']} aria-label={bot.name} aria-busy={status === 'streaming'}>
       <BotAvatar bot={bot} size={28} state={waiting ? 'thinking' : 'idle'} />
       <div className={styles['text']}>
-        {content}
+        {paragraphs(content)}
         {waiting && <span className={styles['note']}>{t('chat.thinking')}</span>}
         {status === 'aborted' && <p className={styles['note']}>{t('chat.stopped')}</p>}
         {status === 'error' && <p role="alert" className={styles['error']}>{runErrorText(errorCode, t) || t('chat.failed')}</p>}
