@@ -22,13 +22,13 @@ const OWN_COMPUTER = 'localhost,127.0.0.1,[::1]'
 export class Network {
   readonly #brain: Brain
   readonly #record: StoredRecord<typeof ProxyRecordSchema>
-  #applied: Promise<void>
+  #applied = Promise.resolve()
   #takeOff = (): void => {}
 
   constructor(brain: Brain) {
     this.#brain = brain
     this.#record = new StoredRecord(brain.store, 'network:proxy', ProxyRecordSchema)
-    this.#applied = this.#apply()
+    this.#apply()
   }
 
   config(): NetworkProxyConfig {
@@ -42,7 +42,7 @@ export class Network {
       await this.#applied
     } catch {
       // The key ring may have been closed only for a while.
-      this.#applied = this.#apply()
+      this.#apply()
       await this.#applied.catch(() => {
         throw new AgentError('proxy_credentials_unavailable')
       })
@@ -56,7 +56,7 @@ export class Network {
     const kept = clearCredentials || address !== old.address ? null : old.credentials
     const credentials = userInfo ? Buffer.from(await this.#brain.host.secrets.encrypt(userInfo)).toString('base64') : kept
     this.#record.set({ enabled, address, credentials })
-    this.#applied = this.#apply()
+    this.#apply()
     const config = this.config()
     this.#brain.emit('network.changed', config)
     return config
@@ -66,17 +66,18 @@ export class Network {
     return this.#record.get() ?? { enabled: false, address: null, credentials: null }
   }
 
-  #apply(): Promise<void> {
-    const applied = this.#useProxy(this.#read())
+  /** One change after the other, so that the last one stays. */
+  #apply(): void {
+    this.#applied = this.#applied.catch(() => {}).then(() => this.#useProxy(this.#read()))
     // Whoever sends a request waits for it and meets the failure.
-    applied.catch(() => {})
-    return applied
+    this.#applied.catch(() => {})
   }
 
   async #useProxy({ enabled, address, credentials }: ProxyRecord): Promise<void> {
     let proxy = enabled ? address : null
     if (proxy && credentials) {
       const userInfo = await this.#brain.host.secrets.decrypt(Buffer.from(credentials, 'base64'))
+      this.#brain.redactor.add(userInfo)
       proxy = proxy.replace('//', `//${userInfo}@`)
     }
     this.#takeOff()
