@@ -30,6 +30,7 @@ test('a summary takes the place of all but the last whole turns, again and again
     if (!plan) throw new Error('Nothing to compact')
     session.append(await summarize(plan, model, 8000, new AbortController().signal))
   }
+  await expect(compact('Long '.repeat(3000))).rejects.toThrow('too long')
   await compact('Short')
   expect(lastText(server.requests[0]!)).toMatch(/^Person: first .*\n\nAssistant: one$/s)
   expect(read(session)).toEqual([expect.stringContaining('Short'), 'second', 'toolCall', 'seen', 'two'])
@@ -39,7 +40,7 @@ test('a summary takes the place of all but the last whole turns, again and again
   session.append({ type: 'message', message: reply('three') })
   session.append({ type: 'message', message: userText('fourth') })
   await compact('Shorter')
-  expect(lastText(server.requests[1]!)).toContain('Short\n')
+  expect(lastText(server.requests.at(-1)!)).toContain('Short\n')
   expect(read(session)).toEqual([expect.stringContaining('Shorter'), 'fourth'])
 })
 

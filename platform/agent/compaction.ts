@@ -1,6 +1,6 @@
 import { textOf, userText } from '../models/message.ts'
 import { streamModel } from '../models/stream.ts'
-import { contextOf, contextTokens, messageTokens, truncateMiddle, type ContextMessage } from './context.ts'
+import { contextOf, contextTokens, messageTokens, textTokens, truncateMiddle, type ContextMessage } from './context.ts'
 import type { AgentModel } from './run.ts'
 import type { NewEntry, SessionEntry } from './session.ts'
 
@@ -35,8 +35,13 @@ export function planCompaction(entries: readonly SessionEntry[], keepTokens: num
   return { messages: replaced, firstKeptId: messages[cut]?.entry?.id ?? null }
 }
 
-/** Lets the model itself write what the plan leaves out. */
-export async function summarize(plan: CompactionPlan, model: AgentModel, contextWindow: number, signal: AbortSignal): Promise<NewEntry> {
+/** Lets the model itself write what the plan leaves out. Fails when it writes too much to make room. */
+export async function summarize(
+  plan: CompactionPlan,
+  model: AgentModel,
+  contextWindow: number,
+  signal: AbortSignal,
+): Promise<Extract<NewEntry, { type: 'compaction' }>> {
   // A token is at least one character, so the transcript surely fits beside the instructions and the answer.
   const limit = Math.floor(contextWindow * 0.6)
   const share = Math.max(400, Math.floor((limit * 4) / plan.messages.length))
@@ -45,6 +50,7 @@ export async function summarize(plan: CompactionPlan, model: AgentModel, context
   const request = { provider: model.provider, model: model.id, signal, messages: [{ role: 'system', text: INSTRUCTIONS } as const, userText(transcript)] }
   for await (const piece of streamModel(request)) if (piece.type === 'text') summary += piece.text
   if (!summary.trim()) throw new Error('The summary is empty')
+  if (textTokens(summary) >= contextBudget(contextWindow).triggerTokens / 2) throw new Error('The summary is too long')
   return { type: 'compaction', summary: `${HEADER}\n\n${summary.trim()}`, firstKeptId: plan.firstKeptId, details: { tokens: contextTokens(plan.messages) } }
 }
 

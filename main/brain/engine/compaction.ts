@@ -9,9 +9,11 @@ export const isTooLong = (session: Session, { contextWindow }: RunModel): boolea
   contextTokens(contextOf(session.entries)) >= contextBudget(contextWindow).triggerTokens
 
 /** Puts a summary in the place of all but the latest turns; false when there is nothing that it could replace. */
-export async function compact(session: Session, model: RunModel, signal: AbortSignal): Promise<boolean> {
+export async function compact(session: Session, model: RunModel, redact: (text: string) => string, signal: AbortSignal): Promise<boolean> {
   const plan = planCompaction(session.entries, Math.floor(model.contextWindow / 5))
   if (!plan) return false
-  session.append(await summarize(plan, model, model.contextWindow, signal))
+  const entry = await summarize(plan, model, model.contextWindow, signal)
+  // A secret that was mentioned once must not stay in all that follows.
+  session.append({ ...entry, summary: redact(entry.summary) })
   return true
 }

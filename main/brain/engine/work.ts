@@ -54,7 +54,7 @@ async function answerIn(session: Session, brain: Brain, model: RunModel, task: T
   const makeRoom = async (): Promise<boolean> => {
     listener.onCompacting(true)
     try {
-      return await compact(session, model, signal)
+      return await compact(session, model, brain.store.redact, signal)
     } catch (error) {
       signal.throwIfAborted()
       brain.logger.warn({ module: 'run', event: 'compaction_failed', code: agentErrorCode(error) })
