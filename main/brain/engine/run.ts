@@ -11,7 +11,7 @@ import { services as modelProviders } from '../services/providers/index.ts'
 import { Additions } from './additions.ts'
 import { agentErrorCode } from './agentError.ts'
 import { Reply } from './reply.ts'
-import type { Accepted } from './sending.ts'
+import { startRun, type Accepted } from './sending.ts'
 import type { Sessions } from './sessions.ts'
 import { work, type Task } from './work.ts'
 
@@ -116,7 +116,7 @@ export class Run {
 
   /** For a run that had to wait for its turn. */
   #start(): void {
-    if (!this.#brain.store.runs.start(this.id)) this.#stop.abort()
+    if (!startRun(this.#brain.store, this.id, this.topicId, this.botId)) this.#stop.abort()
     this.#stop.signal.throwIfAborted()
     this.#announceStart()
     this.#hasStarted = true

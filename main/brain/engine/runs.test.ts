@@ -1,4 +1,4 @@
-import { symlink } from 'node:fs/promises'
+import { readFile, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
@@ -75,19 +75,21 @@ test('a message is answered piece by piece, stored and remembered', async () => 
   expect(await brain.client.call('topics.list', { botId })).toMatchObject([{ title: 'Hello you', isCurrent: true }])
 })
 
-test('what others record about a reply while it is written stays', async () => {
+test('what others record about a reply while it is written stays, and its run names the file of the Bot\'s memory', async () => {
   const held = heldReply()
   const begun = next('chat.delta')
-  const { userMessageId, assistantMessageId } = await send('Draw a tide')
+  const { userMessageId, assistantMessageId, runId } = await send('Draw a tide')
   await begun
   const store = openStore(folder.path, (text) => text)
   store.messages.record(assistantMessageId, { imageCount: 1 })
+  const { sessionFile } = store.runs.get(runId) ?? {}
   store.close()
   const done = next('chat.done')
   held.resolve()
   const usage = { chatReplyTo: userMessageId, imageCount: 1, stopReason: 'stop' }
   expect((await done).usage).toMatchObject(usage)
   expect((await history())[1]?.usage).toMatchObject(usage)
+  expect(await readFile(join(folder.path, sessionFile ?? ''), 'utf8')).toContain('Draw a tide')
 })
 
 test('what was stored outlives the process, and the Bot still knows it', async () => {

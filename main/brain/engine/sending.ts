@@ -12,6 +12,7 @@ import type { Brain } from '../brain.ts'
 import type { ReadyAttachment } from './attachments.ts'
 import { quoteOf } from './quote.ts'
 import { chooseModel, isUsable } from './runModel.ts'
+import { sessionFile } from './sessions.ts'
 import type { Task } from './work.ts'
 
 export interface Accepted {
@@ -58,8 +59,17 @@ export function acceptMessage(
       },
       task: { bot, model, question, quote, startsTopic: message.newTopic ?? false, files: attachments.map(({ part }) => part) },
       messages: [question, answer],
-      hasStarted: !isBusy(topic.id) && store.runs.start(runId),
+      hasStarted: !isBusy(topic.id) && startRun(store, runId, topic.id, bot.id),
     }
+  })
+}
+
+/** Starts a run unless it has ended before its turn. The session is named with it, so that its file goes when the run does. */
+export function startRun(store: Store, runId: string, topicId: string, botId: string): boolean {
+  return store.database.transaction(() => {
+    const hasStarted = store.runs.start(runId)
+    if (hasStarted) store.runs.session(runId, sessionFile(topicId, botId))
+    return hasStarted
   })
 }
 

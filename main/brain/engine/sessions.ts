@@ -13,6 +13,9 @@ const MAX_OPEN = 12
 /** How far back a session is filled from the stored messages. */
 const MAX_MISSED = 100
 
+/** Where a session is kept below the data folder. */
+export const sessionFile = (topicId: string, botId: string): string => `vesk/sessions/${topicId}/${botId}.jsonl`
+
 /** What each Bot remembers of each topic. The stored messages are the truth; a session adds how the answers came about. */
 export class Sessions {
   readonly #brain: Brain
@@ -22,15 +25,10 @@ export class Sessions {
     this.#brain = brain
   }
 
-  /** The session's file below the data folder. */
-  file(topicId: string, botId: string): string {
-    return `vesk/sessions/${topicId}/${botId}.jsonl`
-  }
-
   /** A session that knows every message of the topic before the task's own. */
   async open({ bot, question, startsTopic }: Task): Promise<Session> {
     const { id, conversationId: topicId } = question
-    const file = this.file(topicId, bot.id)
+    const file = sessionFile(topicId, bot.id)
     const session = await this.#find(file, startsTopic)
     this.#open.delete(file)
     this.#open.set(file, session)
