@@ -4,7 +4,6 @@ import type { Shell } from '#platform/shell/api.ts'
 import { untilAborted } from '#platform/base/wait.ts'
 
 import type { Logger } from '../log/logger.ts'
-import type { Redactor } from '../log/redactor.ts'
 import type { OwnerPrelaunch } from '../startup/prelaunchOwner.ts'
 import type { EarlyWindow } from './earlyWindow.ts'
 import { InterfaceClient } from './interfaceClient.ts'
@@ -21,20 +20,14 @@ export interface GuiClientOptions {
   /** The environment this process started with. */
   originalEnv: NodeJS.ProcessEnv
   logger: Logger
-  redactor: Redactor
   prelaunch?: OwnerPrelaunch
   early: EarlyWindow
   /** Where asking the system takes a while, this waits for it. */
   systemLocale: Promise<string>
 }
 
-export interface GuiClient {
-  /** Brings the window forward, and looks for the owner again when it was lost. */
-  open(): void
-}
-
-/** Runs the interface until the application quits. Gives nothing when the person quit before there was an owner. */
-export async function startGuiClient(options: GuiClientOptions): Promise<GuiClient | undefined> {
+/** Runs the interface behind its window. Fails when no owner can be had; a person who quits before is obeyed. */
+export async function startGuiClient(options: GuiClientOptions): Promise<void> {
   const { shell, outputDir, prelaunch, early } = options
   const startup = new AbortController()
   let client: InterfaceClient | undefined
@@ -49,13 +42,11 @@ export async function startGuiClient(options: GuiClientOptions): Promise<GuiClie
     const locale = await untilAborted(options.systemLocale, startup.signal)
     client = new InterfaceClient({ ...options, locale, startup: startup.signal, appDir: join(outputDir, '..', '..') })
     await client.start()
-    return client
   } catch (error) {
     early.window.destroy()
     allowQuits()
     if (!startup.signal.aborted) throw error
     prelaunch?.dispose()
     shell.app.quit()
-    return undefined
   }
 }

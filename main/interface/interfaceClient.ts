@@ -9,7 +9,7 @@ import { createStartupWake } from '../startup/startupWake.ts'
 import { attachOwner } from './attachOwner.ts'
 import { serveBackgroundRequests } from './backgroundRequests.ts'
 import { createGuiBusiness, type GuiBusiness } from './business.ts'
-import type { GuiClient, GuiClientOptions } from './client.ts'
+import type { GuiClientOptions } from './client.ts'
 import type { ClientState } from './clientState.ts'
 import { type ClientExit, createClientExit } from './exit.ts'
 import { FocusReporter } from './focusReporter.ts'
@@ -28,7 +28,7 @@ export interface InterfaceClientOptions extends GuiClientOptions {
 }
 
 /** Relays between the main window and the owner, and keeps both in step. */
-export class InterfaceClient implements GuiClient {
+export class InterfaceClient {
   readonly #options: InterfaceClientOptions
   readonly #link: OwnerLink
   readonly #launcher: OwnerLauncher
@@ -115,15 +115,6 @@ export class InterfaceClient implements GuiClient {
     }
   }
 
-  open(): void {
-    const { window } = this.#options.early
-    if (this.#state.quitting || window.destroyed) return
-    if (window.minimized) window.restore()
-    window.show()
-    window.focus()
-    if (this.#link.disconnected && this.#state.status === 'failed') this.#revive()
-  }
-
   exit(): void {
     this.#exit.request()
   }
@@ -171,7 +162,7 @@ export class InterfaceClient implements GuiClient {
     this.#timeline.log(logger, 'info', 'gui_attached')
     const reopen = (): void => {
       if (this.#state.quitting) this.#state.relaunchAfterExit = true
-      else this.open()
+      else this.#open()
     }
     this.#owned.add(
       this.#focus.watch(window, () => this.#state.quitting),
@@ -200,7 +191,7 @@ export class InterfaceClient implements GuiClient {
       case 'settings': return this.#desktop.applySettings(message.settings)
       case 'status': return this.#applyStatus(message.state)
       case 'open':
-        this.open()
+        this.#open()
         if (this.#business.available) this.#tell({ type: 'ui-ready' }, 'GUI navigation unavailable')
         return
       case 'quit':
@@ -274,9 +265,19 @@ export class InterfaceClient implements GuiClient {
     this.#link.control(control).catch(() => this.#options.logger.warn(failure))
   }
 
+  /** Brings the window forward. Whoever asks for it wants what is behind it too. */
+  #open(): void {
+    const { window } = this.#options.early
+    if (this.#state.quitting || window.destroyed) return
+    if (window.minimized) window.restore()
+    window.show()
+    window.focus()
+    if (this.#link.disconnected && this.#state.status === 'failed') this.#revive()
+  }
+
   #navigate(target: ShellNavigation): void {
     if (!this.#state.initialized || this.#state.quitting) return
-    this.open()
+    this.#open()
     this.#tell({ type: 'navigate', target }, 'GUI menu navigation unavailable')
   }
 }
