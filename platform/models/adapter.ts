@@ -13,11 +13,6 @@ export interface ModelEndpoint {
 
 export type ThinkingLevel = 'off' | 'low' | 'medium' | 'high'
 
-/** Loads the code that speaks an API; asked for early, it makes the first reply as quick as the later ones. */
-export async function prepareApi(api: ModelApi): Promise<void> {
-  await clients[api]()
-}
-
 const connected = new WeakMap<ModelEndpoint, Map<string, Promise<LanguageModelV3>>>()
 
 /** Kept as long as the endpoint is, since making a client takes longer than all else that a request needs. */

@@ -36,7 +36,7 @@ export function noteDate(session: Session): void {
 let latest = { day: '', text: '' }
 
 /** Made once a day, since the system's formatters take longer than all else that a message needs here. */
-function dateText(now: Date): string {
+export function dateText(now: Date): string {
   const day = `${now.toDateString()} ${now.getTimezoneOffset()}`
   if (latest.day !== day) {
     const date = new Intl.DateTimeFormat('en', { dateStyle: 'full' }).format(now)

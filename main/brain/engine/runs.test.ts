@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
 import type { Name, Payload } from '#contract/rpc/tables.ts'
+import { RunsRepo } from '#store/runs/runsRepo.ts'
 import { openStore } from '#store/store.ts'
 import { createRun } from '#store/testStore.ts'
 
@@ -73,6 +74,15 @@ test('a message is answered piece by piece, stored and remembered', async () => 
   await again
   expect(server.requests.at(-1)?.messages.map(({ content }) => content).slice(2)).toEqual(['Hello you', 'You said: Hello you', 'And now?'])
   expect(await brain.client.call('topics.list', { botId })).toMatchObject([{ title: 'Hello you', isCurrent: true }])
+})
+
+test('what is prepared for the first message leaves no trace', async () => {
+  const before = await brain.client.call('topics.list', { botId })
+  const prepared = vi.spyOn(RunsRepo.prototype, 'create')
+  await vi.waitFor(() => expect(prepared).toHaveBeenCalledOnce(), 10_000)
+  prepared.mockRestore()
+  expect(await brain.client.call('topics.list', { botId })).toEqual(before)
+  expect(server.requests).toEqual([])
 })
 
 test('what others record about a reply while it is written stays, and its run names the file of the Bot\'s memory', async () => {

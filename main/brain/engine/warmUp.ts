@@ -1,19 +1,58 @@
-import { prepareApi } from '#platform/models/adapter.ts'
+import type { ModelApi } from '#platform/models/providers.ts'
+import { rehearse } from '#platform/models/rehearse.ts'
 
 import type { Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
+import { dateText } from './prompt.ts'
+import { acceptMessage } from './sending.ts'
 
-/** By then the first screen has its data. */
+/** By then the first screen has its data, or the person has finished with a change. */
 const DELAY_MS = 1500
 
-/** Loads what the first message would otherwise wait for, and nothing that it won't need. */
+/**
+ * Goes once through what a message needs. Most of its code is loaded, compiled and prepared when it first runs, which the
+ * first message would otherwise wait for.
+ */
 export function scheduleWarmUp(brain: Brain): () => void {
-  const timer = setTimeout(() => {
+  const { providers, models } = modelProviders(brain)
+  let timer: NodeJS.Timeout | undefined
+  let prepared: ModelApi | undefined
+
+  const warmUp = async (): Promise<void> => {
     const { defaultModel } = brain.store.settings.get()
-    const { providers, models } = modelProviders(brain)
     const api = defaultModel && providers.api(defaultModel.provider)
+    if (!api || api === prepared) return
+    prepared = api
+    await models.find(defaultModel)
+    await rehearse(api)
+    dateText(new Date())
+    acceptNothing(brain)
+  }
+  const schedule = (): void => {
+    clearTimeout(timer)
     // The first message meets a failure again, and tells it.
-    if (api) Promise.all([prepareApi(api), models.find(defaultModel)]).catch(() => {})
-  }, DELAY_MS).unref()
-  return () => clearTimeout(timer)
+    timer = setTimeout(() => void warmUp().catch(() => {}), DELAY_MS).unref()
+  }
+  schedule()
+  const unsubscribe = providers.onChange(schedule)
+  return () => {
+    unsubscribe()
+    clearTimeout(timer)
+  }
+}
+
+/** Stores a message and takes it back before anybody can see it. */
+function acceptNothing(brain: Brain): void {
+  const { store } = brain
+  const bot = store.bots.getMain()
+  if (!bot) return
+  const taken = new Error('Taken back')
+  try {
+    store.database.transaction(() => {
+      acceptMessage(brain, bot, { botId: bot.id, text: '…', newTopic: true }, [], () => false)
+      throw taken
+    })
+  } catch (error) {
+    if (error !== taken) throw error
+  }
 }
