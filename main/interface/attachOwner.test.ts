@@ -21,14 +21,14 @@ const state = (lifecycle: OwnerLifecycle, more: object = {}) =>
   })
 
 /** An owner with these answers, the last of them for ever. Waiting takes no time here, only turns. */
-async function attach(answers: object[]) {
+async function attach(answers: object[], disconnected = false) {
   const sent: unknown[] = []
   const launched: (number | undefined)[] = []
   const attached = vi.fn()
   const wake = createStartupWake()
   const result = await attachOwner({
     link: {
-      disconnected: false,
+      disconnected,
       connection: {
         descriptor: { protocol: 1, instance: '', version: '1', endpoint: '', token: '', pid: 7, utilityPid: null },
         send: vi.fn(), sendAsync: vi.fn(), control: vi.fn(), close: vi.fn(),
@@ -63,6 +63,10 @@ test('the page hears of each step of a start, once', async () => {
 
 test('an owner on its way out is waited for and followed by another', async () => {
   expect(await attach([state('stopping'), state('ready')])).toMatchObject({ result: true, launched: [7] })
+})
+
+test('owners that all end are not waited for any longer', async () => {
+  await expect(attach([], true)).rejects.toThrow('background_owner_exited')
 })
 
 test('data of a newer version ends the start at once', async () => {

@@ -25,7 +25,7 @@ const CEILING_MS = 600_000
 const POLL_MS = 1000
 const MAX_RELAUNCHES = 3
 
-/** Waits until the owner is ready and attaches to it. False when it never was, or when the signal aborted. */
+/** Waits until the owner is ready and attaches to it. False when it never was, or when the signal aborted. Fails when each owner ends. */
 export async function attachOwner({ link, launch, window, wake, timeline, signal, failure }: AttachOptions): Promise<boolean> {
   const ceiling = performance.now() + CEILING_MS
   let armedAt = performance.now()
@@ -74,6 +74,7 @@ export async function attachOwner({ link, launch, window, wake, timeline, signal
       armedAt = performance.now()
       continue
     }
+    if (link.disconnected) throw new Error('background_owner_exited')
     try {
       if (await poll(remaining)) return true
     } catch (error) {

@@ -26,8 +26,8 @@ export const section = {
   'tray.quitAll': ['退出 Vesk Bot', 'Quit Vesk Bot'],
   'tray.backgroundTitle': ['Vesk Bot 仍在运行', 'Vesk Bot is still running'],
   'tray.backgroundBody': [
-    '窗口已关闭，例行任务会继续执行。可从系统托盘重新打开。',
-    'The window is closed and routines go on. Open it again from the system tray.',
+    '窗口已关闭，例行任务会继续执行。随时可以再次打开 Vesk Bot。',
+    'The window is closed and routines go on. Open Vesk Bot again at any time.',
   ],
   'tray.keyringRestartTitle': ['无法读取已保存的密钥', 'Saved keys can’t be read'],
   'tray.keyringRestartBody': [
