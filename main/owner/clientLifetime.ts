@@ -47,17 +47,13 @@ export function createBackgroundClientLifetime(options: ClientLifetimeOptions): 
     clearTimeout(watches.get(pid))
     watches.delete(pid)
     if (needsNobody()) return
-    try {
-      if (!processAlive(pid)) return requestStop()
-    } catch {
-      failed()
-    }
+    if (!processAlive(pid)) return requestStop()
     watches.set(pid, setTimeout(watch, WATCH_MS, pid).unref())
   }
 
   async function waitForReturn(pid: number): Promise<void> {
     const deadline = performance.now() + reconnectGraceMs
-    while (!needsNobody() && mayReturn(pid) && performance.now() < deadline) {
+    while (!needsNobody() && processAlive(pid) && performance.now() < deadline) {
       await sleep(Math.min(GRACE_PROBE_MS, reconnectGraceMs), disposal.signal).catch(() => {})
     }
   }
@@ -90,13 +86,5 @@ export function createBackgroundClientLifetime(options: ClientLifetimeOptions): 
       for (const timer of watches.values()) clearTimeout(timer)
       attached.clear()
     },
-  }
-}
-
-function mayReturn(pid: number): boolean {
-  try {
-    return processAlive(pid)
-  } catch {
-    return true
   }
 }

@@ -3,15 +3,12 @@ import { readFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { promisify } from 'node:util'
 
-import { errorCode } from '#platform/base/systemError.ts'
-
-/** Fails where the system won't say. */
+/** Whether this process of ours runs. An id that another user has by now was given out again. */
 export function processAlive(pid: number): boolean {
   try {
     process.kill(pid, 0)
-  } catch (error) {
-    if (errorCode(error) === 'ESRCH') return false
-    throw error
+  } catch {
+    return false
   }
   // In a container often nobody collects the orphans, and a dead one keeps its id.
   return process.platform !== 'linux' || !['Z', 'X', undefined].includes(statusFields(pid)[STATE])
