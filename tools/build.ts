@@ -7,6 +7,7 @@ import react from '@vitejs/plugin-react'
 import { build, type InlineConfig, type Plugin } from 'vite'
 
 import { generate } from './generate.ts'
+import { pureSchemas } from './pureSchemas.ts'
 import { root } from './run.ts'
 
 const dist = join(root, 'dist')
@@ -50,12 +51,13 @@ const pages: InlineConfig = {
   ...common,
   root: join(root, 'renderer'),
   base: './',
-  plugins: [react(), firstFrame],
+  plugins: [react(), firstFrame, pureSchemas],
   build: { outDir: join(fresh, 'renderer'), emptyOutDir: true, target: 'esnext', modulePreload: { polyfill: false } },
 }
 
 const processes: InlineConfig = {
   ...common,
+  plugins: [pureSchemas],
   // Bundled whole, a process reads a few files at its start instead of hundreds.
   // Only a package with a binary of its own stays outside.
   ssr: { noExternal: true, external: ['@napi-rs/keyring'], target: 'node' },

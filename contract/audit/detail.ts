@@ -32,7 +32,7 @@ export const AuditAuthEventSchema = z.enum([
   'unknown',
 ])
 
-const people = {
+const people = () => ({
   botName: short,
   targetBotName: short,
   taskTitle: short,
@@ -48,9 +48,9 @@ const people = {
   conversationId: IdSchema,
   messageCount: upTo(50),
   conversationCount: upTo(50),
-}
+})
 
-const models = {
+const models = () => ({
   dispatchThinking: ThinkingLevelSchema,
   dispatchModelSwitch: DispatchModelSwitchSchema,
   providerId: nameSchema,
@@ -72,25 +72,25 @@ const models = {
     workspaceSaved: z.boolean().optional(),
     promptSnippet: z.string().max(120),
   }),
-}
+})
 
-const groupsAndWorkflows = {
+const groupsAndWorkflows = () => ({
   groupRoundLimit: z.strictObject({ before: z.int().min(1).max(10), after: z.int().min(1).max(10) }),
   collaborationAction: z.enum(['assign', 'ask', 'complete', 'cancel', 'completion_wake', 'return']),
   workflowRunId: IdSchema,
   workflowAction: z.enum(['retry', 'skip', 'reassign', 'accept']),
   stepId: workKey,
   stepCount: upTo(20),
-}
+})
 
-const memories = {
+const memories = () => ({
   memoryScope: MemoryOwnerSchema.shape.scope,
   memoryOwnerId: MemoryOwnerSchema.shape.ownerId,
   memoryId: IdSchema,
   memoryProposalId: IdSchema,
-}
+})
 
-const connectionsAndSkills = {
+const connectionsAndSkills = () => ({
   connectorConsent: z.enum(['once', 'bot', 'all']),
   credentialId: IdSchema,
   installationId: IdSchema,
@@ -132,9 +132,9 @@ const connectionsAndSkills = {
     skillId: IdSchema.optional(),
     planHash: DigestSchema.optional(),
   }),
-}
+})
 
-const imports = {
+const imports = () => ({
   importDistillationConsent: z.strictObject({
     importId: IdSchema,
     provider: z.string().min(1).max(256),
@@ -162,9 +162,9 @@ const imports = {
   itemKind: z.enum(['skill', 'mcp', 'plugin']),
   itemName: short,
   outcome: z.enum(['imported', 'skipped', 'failed']),
-}
+})
 
-const decisions = {
+const decisions = () => ({
   approvalId: IdSchema,
   grantId: IdSchema,
   preauthId: IdSchema,
@@ -191,9 +191,9 @@ const decisions = {
     steps: countSchema.optional(),
     roots: countSchema.optional(),
   }),
-}
+})
 
-const toolCalls = {
+const toolCalls = () => ({
   toolName: z.string().min(1).max(80),
   toolCallId: nameSchema,
   toolId: short,
@@ -204,9 +204,9 @@ const toolCalls = {
   /** Bookkeeping that the activity log leaves out. */
   internal: z.boolean(),
   durationMs: countSchema,
-}
+})
 
-const commands = {
+const commands = () => ({
   command: z.string(),
   commandHome: path,
   /** What the call said it would touch, which proves nothing about what it did. */
@@ -228,9 +228,9 @@ const commands = {
   backgroundCommandId: IdSchema,
   /** 0 is the check right after the turn, the others follow a fix. */
   round: upTo(3),
-}
+})
 
-const filesAndWeb = {
+const filesAndWeb = () => ({
   path: nameSchema,
   fileExtension: z.string().min(1).max(16),
   url: nameSchema,
@@ -247,9 +247,9 @@ const filesAndWeb = {
   browserAction: z.string().min(1).max(32),
   signedIn: z.array(DomainSchema).max(3),
   handoff: z.enum(['shown', 'continued', 'declined', 'timeout', 'cancelled']),
-}
+})
 
-const devices = {
+const devices = () => ({
   deviceId: IdSchema,
   deviceName: short,
   deviceTarget: short,
@@ -257,9 +257,9 @@ const devices = {
   itemCount: upTo(100),
   /** The settings that a phone changed, by name alone. */
   fields: z.array(z.string().regex(/^[A-Za-z][A-Za-z0-9_.]{0,63}$/)).max(40),
-}
+})
 
-const maintenance = {
+const maintenance = () => ({
   fileCount: countSchema,
   movedCount: countSchema,
   skippedCount: countSchema,
@@ -279,9 +279,9 @@ const maintenance = {
   /** A workflow's cost cap after it was raised, and by how much. */
   costUsd: usd,
   amountUsd: usd,
-}
+})
 
-const leadBot = {
+const leadBot = () => ({
   veskHealth: z.strictObject({
     scope: z.enum(['all', 'bot', 'group']),
     total: upTo(10_000),
@@ -300,27 +300,29 @@ const leadBot = {
     after: words(64).optional(),
     outcome: z.enum(['fixed', 'state_changed', 'failed', 'unavailable']),
   }),
-}
+})
 
 /**
  * The facts of an entry of the activity log: ids, counts, codes and decisions, never content, values or secrets. Each
- * kind of entry fills the fields that suit it.
+ * kind of entry fills the fields that suit it. They are so many that no start waits for them: the first entry does.
  */
-export const AuditDetailSchema = z
-  .strictObject({
-    ...people,
-    ...models,
-    ...groupsAndWorkflows,
-    ...memories,
-    ...connectionsAndSkills,
-    ...imports,
-    ...decisions,
-    ...toolCalls,
-    ...commands,
-    ...filesAndWeb,
-    ...devices,
-    ...maintenance,
-    ...leadBot,
-  })
-  .partial()
+export const AuditDetailSchema = z.lazy(() =>
+  z
+    .strictObject({
+      ...people(),
+      ...models(),
+      ...groupsAndWorkflows(),
+      ...memories(),
+      ...connectionsAndSkills(),
+      ...imports(),
+      ...decisions(),
+      ...toolCalls(),
+      ...commands(),
+      ...filesAndWeb(),
+      ...devices(),
+      ...maintenance(),
+      ...leadBot(),
+    })
+    .partial(),
+)
 export type AuditDetail = z.infer<typeof AuditDetailSchema>
