@@ -38,8 +38,10 @@ export class Offers {
     const endpoint = await this.#providers.endpoint(id)
     if (!endpoint) return
     const models = await listOfferedModels(endpoint, AbortSignal.any([this.#brain.stopping, AbortSignal.timeout(TIMEOUT_MS)]))
+    // The key that this was asked with may have gone meanwhile.
+    if (this.#brain.stopping.aborted || await this.#providers.endpoint(id) !== endpoint) return
     const textModels = withoutDatedTwins(models.filter((model) => !NOT_TEXT.test(model.id)))
-    if (textModels.length > 0 && !this.#brain.stopping.aborted) this.#providers.saveOffered(id, textModels)
+    if (textModels.length > 0) this.#providers.saveOffered(id, textModels)
   }
 }
 
