@@ -13,8 +13,15 @@ export interface Program extends AsyncDisposable {
 
 export const startOwner = (dataDir: string): Program => startProgram(dataDir, ['--veskbot-background'])
 
-export function startProgram(dataDir: string, argv: readonly string[] = [], environment: NodeJS.ProcessEnv = {}): Program {
-  const launcher = join(import.meta.dirname, '..', 'bin', 'veskbot')
+const ownFolder = join(import.meta.dirname, '..')
+
+export function startProgram(
+  dataDir: string | undefined,
+  argv: readonly string[] = [],
+  environment: NodeJS.ProcessEnv = {},
+  folder = ownFolder,
+): Program {
+  const launcher = join(folder, 'bin', 'veskbot')
   const env = { ...process.env, VESKBOT_DATA_DIR: dataDir, ...environment }
   const program = spawn(launcher, argv, { env, stdio: ['ignore', 'ignore', 'inherit'] })
   if (program.pid === undefined) throw new Error('The program could not be started')
