@@ -3,13 +3,19 @@ import { existsSync } from 'node:fs'
 import { findChromium } from '../platform/shell/chromium/find.ts'
 import { run } from './run.ts'
 
-/** Installs Chromium where a system package may do it, else says in one sentence what the person has to install. */
+/** Ends the tool with a sentence for the person when there is no Chromium and none can be installed. */
 export async function ensureChromium(): Promise<void> {
+  if (!findChromium()) await install()
   if (findChromium()) return
-  if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+  process.stderr.write('Vesk Bot needs Chromium for its window: install Chromium, Google Chrome or Microsoft Edge, then try again.\n')
+  process.exit(1)
+}
+
+/** Only where a system package may do it; what goes wrong there has been told by the package manager. */
+async function install(): Promise<void> {
+  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return
+  try {
     await run('apt-get', ['update', '-qq'])
     await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-core', 'fonts-noto-cjk'])
-    return
-  }
-  throw new Error('Vesk Bot shows its window with Chromium: install Chromium or Google Chrome, then run this again.')
+  } catch {}
 }

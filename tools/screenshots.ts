@@ -3,9 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 
-import { chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 
 import { findChromium } from '../platform/shell/chromium/find.ts'
+import { ensureChromium } from './chromium.ts'
 import { galleryAddress, serveGallery } from './gallery.ts'
 
 const usage = `Takes pictures of pages: light and dark, Chinese and English, at 1280 x 800 and 960 x 640.
@@ -39,11 +40,18 @@ if (positionals.length === 0) process.stdout.write(usage)
 else await takePictures()
 
 async function takePictures(): Promise<void> {
+  await ensureChromium()
   mkdirSync(values.to, { recursive: true })
   const server = await serveGallery()
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
+    const pages = await galleryPages(browser, galleryAddress(server))
     for (const name of positionals) {
+      if (!URL.canParse(name) && !pages.includes(name)) {
+        process.stderr.write(`The gallery has no page "${name}", but ${pages.join(', ')}.\n`)
+        process.exitCode = 1
+        continue
+      }
       const address = URL.canParse(name) ? name : `${galleryAddress(server)}?page=${name}`
       for (const look of looks.filter((candidate) => candidate.name.includes(values.only))) {
         const page = await browser.newPage({ viewport: look.viewport })
@@ -63,6 +71,16 @@ async function takePictures(): Promise<void> {
     await browser.close()
     await server.close()
   }
+}
+
+/** The names that the gallery's first page lists. */
+async function galleryPages(browser: Browser, address: string): Promise<string[]> {
+  const page = await browser.newPage()
+  await page.goto(address)
+  await page.waitForSelector('main a')
+  const names = await page.locator('main a').allTextContents()
+  await page.close()
+  return names
 }
 
 /** Waits for what moves to arrive; what moves for ever is not waited for. */

@@ -16,14 +16,11 @@ if (!existsSync(installed) || readFileSync(installed, 'utf8') !== lock) {
   writeFileSync(installed, lock)
 }
 
-const node = join(root, 'node_modules', '.bin', 'node')
-run(node, [join(root, 'tools', `${tool}.ts`), ...toolArguments])
+run(join('node_modules', '.bin', 'node'), [join('tools', `${tool}.ts`), ...toolArguments])
 
 function run(command, commandArguments) {
-  const { status } = spawnSync(command, commandArguments, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  // On Windows both commands are scripts, which only a shell runs.
+  const { error, status } = spawnSync(command, commandArguments, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' })
+  if (error) console.error(`${command} cannot be run: ${error.message}`)
   if (status !== 0) process.exit(status ?? 1)
 }
