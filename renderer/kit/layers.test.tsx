@@ -128,6 +128,6 @@ test('an application dialog folds what is unfolded before it closes, and may ref
   )
   await userEvent.keyboard('{Escape}')
   expect([document.querySelector('details')?.open, focused(), mayClose.mock.calls.length]).toEqual([false, 'Parts', 0])
-  await userEvent.keyboard('{Escape}')
-  expect([dialogs(), mayClose.mock.calls.length]).toEqual([1, 1])
+  await userEvent.keyboard('{Escape}{Escape}{Escape}')
+  expect([dialogs(), mayClose.mock.calls.length]).toEqual([1, 3])
 })

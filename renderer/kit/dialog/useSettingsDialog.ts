@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 
 import { prefersReducedMotion } from '../motion.ts'
+import { passEscape } from './passEscape.ts'
 import { trapFocus } from './trapFocus.ts'
 
 export interface SettingsDialog {
@@ -21,12 +22,15 @@ export function useSettingsDialog(onClose: () => void): SettingsDialog {
 
   useLayoutEffect(() => {
     const element = dialog.current
+    if (!element) return
     const opener = document.activeElement
-    element?.showModal()
-    const first = element?.querySelector<HTMLElement>('[data-dialog-initial-focus]') ?? element?.querySelector('button')
+    element.showModal()
+    const first = element.querySelector<HTMLElement>('[data-dialog-initial-focus]') ?? element.querySelector('button')
     first?.focus({ preventScroll: true })
+    const release = passEscape(element)
     return () => {
-      element?.close()
+      release()
+      element.close()
       if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true })
     }
   }, [])
