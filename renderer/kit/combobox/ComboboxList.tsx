@@ -25,11 +25,11 @@ export function ComboboxList({ id, labelId, options, value, active, onActiveChan
       id={optionId(id, option.value)}
       tabIndex={-1}
       aria-selected={option.value === value}
-      disabled={option.disabled}
+      aria-disabled={option.disabled || undefined}
       data-active={option.value === active ? '' : undefined}
       title={option.title ?? [option.label, option.secondary].filter(Boolean).join(' · ')}
       className={styles['option']}
-      onPointerMove={() => onActiveChange(option.value)}
+      onPointerMove={() => !option.disabled && onActiveChange(option.value)}
       // The search field keeps the focus.
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => onSelect(option)}

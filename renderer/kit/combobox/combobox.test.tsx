@@ -55,6 +55,15 @@ test('the arrows pass over what can’t be chosen, stop at the ends, and the cho
   expect(choose.mock.calls).toEqual([['c']])
 })
 
+test('a press on what can’t be chosen changes nothing', async () => {
+  const choose = await open([{ value: 'a', label: 'A' }, { value: 'b', label: 'B', disabled: true }, { value: 'c', label: 'C' }])
+  await userEvent.keyboard('{ArrowDown}')
+  await userEvent.click(page.getByRole('option', { name: 'B' }), { force: true })
+  expect(choose).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Enter}')
+  expect(choose.mock.calls).toEqual([['c']])
+})
+
 test('keys that belong to an input method choose nothing', async () => {
   const choose = await open([{ value: 'a', label: 'A' }])
   const search = document.activeElement

@@ -48,20 +48,25 @@ export function Calendar({
 }: CalendarProps) {
   const titleId = useId()
   const grid = useRef<HTMLTableElement>(null)
-  const followsKeys = useRef(true)
+  /** The focus goes where the keyboard stands, also when another month takes the place of the day that had it. */
+  const follows = useRef(true)
   const activeKey = dayKey(active)
 
   useLayoutEffect(() => {
-    if (followsKeys.current) grid.current?.querySelector<HTMLElement>('[data-active]')?.focus({ preventScroll: true })
-    followsKeys.current = false
+    if (follows.current) grid.current?.querySelector<HTMLElement>('[data-active]')?.focus({ preventScroll: true })
+    follows.current = false
   }, [activeKey])
+
+  const goTo = (day: Date): void => {
+    follows.current = dayKey(day) !== activeKey
+    setActive(day)
+  }
 
   const pressKey = (event: KeyboardEvent): void => {
     const step = calendarKeys[event.key]
     if (!step) return
     event.preventDefault()
-    followsKeys.current = true
-    setActive(step(active, weekStartsOn, event.shiftKey))
+    goTo(step(active, weekStartsOn, event.shiftKey))
   }
   const quickDays = [
     { label: labels.today, day: now },
@@ -112,7 +117,10 @@ export function Calendar({
                       data-outside={day.getMonth() === active.getMonth() ? undefined : ''}
                       data-past={key < dayKey(now) ? '' : undefined}
                       data-selected={isSelected ? '' : undefined}
-                      onClick={() => (isWithin ? pick(day) : setActive(day))}
+                      onClick={() => {
+                        goTo(day)
+                        if (isWithin) pick(day)
+                      }}
                     >
                       {day.getDate()}
                     </button>

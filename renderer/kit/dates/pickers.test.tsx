@@ -60,6 +60,8 @@ test('a day out of range can be reached but not chosen', async () => {
   await userEvent.keyboard('{ArrowLeft}{Enter}')
   expect([focusedName(), onValue.mock.calls.length]).toEqual(['Thursday, May 9, 2999', 0])
   await expect.element(page.getByRole('button', { name: 'Today' })).toBeDisabled()
+  await page.getByRole('button', { name: 'Tuesday, April 30, 2999' }).click({ force: true })
+  expect(focusedName()).toBe('Tuesday, April 30, 2999')
 })
 
 test.each([
