@@ -79,5 +79,5 @@ export function botAvatarLook(bot: StoredLook | undefined, unknown = false): Ava
 type PicturedBot = StoredLook & Pick<Bot, 'name' | 'avatarImage'>
 
 export function BotAvatar({ bot, unknown, label, ...frame }: FrameProps & { bot?: PicturedBot; unknown?: boolean }) {
-  return <Avatar {...frame} {...botAvatarLook(bot, unknown)} image={bot?.avatarImage ?? null} label={label ?? bot?.name ?? 'Vesk'} />
+  return <Avatar {...frame} {...botAvatarLook(bot, unknown)} image={bot?.avatarImage ?? null} label={label ?? (bot?.name || 'Vesk')} />
 }

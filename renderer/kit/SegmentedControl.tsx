@@ -1,5 +1,6 @@
-import { type CSSProperties, useId } from 'react'
+import { type CSSProperties, type FieldsetHTMLAttributes, useId } from 'react'
 
+import { classes } from './classes.ts'
 import styles from './SegmentedControl.module.css'
 
 interface Option<Value extends string> {
@@ -9,13 +10,11 @@ interface Option<Value extends string> {
   disabled?: boolean
 }
 
-export interface SegmentedControlProps<Value extends string> {
+export interface SegmentedControlProps<Value extends string> extends FieldsetHTMLAttributes<HTMLFieldSetElement> {
   label: string
   options: readonly Option<Value>[]
   value: Value | undefined
   onValueChange: (value: Value) => void
-  disabled?: boolean
-  name?: string
 }
 
 export function SegmentedControl<Value extends string>({
@@ -23,14 +22,16 @@ export function SegmentedControl<Value extends string>({
   options,
   value,
   onValueChange,
-  disabled,
   name,
+  className,
+  style,
+  ...rest
 }: SegmentedControlProps<Value>) {
   const ownName = useId()
   const index = options.findIndex((option) => option.value === value)
-  const style: CSSProperties & Record<`--seg-${string}`, number> = { '--seg-count': options.length, '--seg-index': Math.max(index, 0) }
+  const places: CSSProperties & Record<`--seg-${string}`, number> = { ...style, '--seg-count': options.length, '--seg-index': Math.max(index, 0) }
   return (
-    <fieldset className={styles['control']} style={style} disabled={disabled} data-empty={index < 0 ? '' : undefined}>
+    <fieldset {...rest} className={classes(styles['control'], className)} style={places} data-empty={index < 0 ? '' : undefined}>
       <legend className={styles['legend']}>{label}</legend>
       <div className={styles['track']}>
         {options.map((option) => (
