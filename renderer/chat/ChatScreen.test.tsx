@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 
-import { showApp } from '../shell/testApp.tsx'
+import type { Message } from '#contract/chat/message.ts'
+
+import { showApp, vesk } from '../shell/testApp.tsx'
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -14,4 +16,44 @@ test('a conversation that could not be read is read again when the person asks',
   brain.handle('chat.history', () => [])
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect.element(page.getByRole('heading', { name: 'What would you like to do?' })).toBeVisible()
+})
+
+test('whoever sends a message sees it, also from further up', async () => {
+  const time = '2026-03-04T08:15:00.000Z'
+  const history = Array.from({ length: 60 }, (_, index): Message => ({
+    id: crypto.randomUUID(), conversationId: vesk.id, role: 'assistant', content: `Line ${index}`, status: 'done',
+    runId: null, errorCode: null, usage: null, createdAt: time, updatedAt: time,
+  }))
+  await showApp({}, (brain) => {
+    brain.handle('chat.history', () => history)
+    brain.handle('chat.send', () => new Promise(() => {}))
+  })
+  await expect.element(page.getByText('Line 59')).toBeInViewport()
+  page.getByText('Line 0', { exact: true }).element().scrollIntoView()
+  await expect.element(page.getByText('Line 59')).not.toBeInViewport()
+  await page.getByRole('textbox', { name: 'Message Vesk' }).fill('Hello')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Hello')).toBeInViewport()
+})
+
+test('what was begun stays with its conversation, also what could not be sent meanwhile', async () => {
+  const rosa = { ...vesk, id: crypto.randomUUID(), name: 'Rosa', isMain: false }
+  const entry = { pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }
+  const refused = Promise.withResolvers<never>()
+  await showApp({}, (brain) => {
+    brain.handle('bots.list', () => [vesk, rosa])
+    brain.handle('sidebar.list', () => ({ entries: [vesk, rosa].map(({ id }) => ({ ...entry, conversationKey: `dm:${id}` })), groups: [] }))
+    brain.handle('chat.send', () => refused.promise)
+  })
+  const message = (name: string) => page.getByRole('textbox', { name: `Message ${name}` })
+  const row = (name: string) => page.getByRole('navigation').getByRole('button', { name })
+  await message('Vesk').fill('Hello')
+  await userEvent.keyboard('{Enter}')
+  await message('Vesk').fill('Half a thought')
+  await row('Rosa').click()
+  await expect.element(message('Rosa')).toHaveValue('')
+  refused.reject(new Error('busy'))
+  await refused.promise.catch(() => {})
+  await row('Vesk').click()
+  await expect.element(message('Vesk')).toHaveValue('Hello\nHalf a thought')
 })

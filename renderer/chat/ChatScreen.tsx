@@ -1,3 +1,5 @@
+import { useState } from 'react'
+
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { BotAvatar } from '../kit/Avatar.tsx'
@@ -18,13 +20,14 @@ export function ChatScreen() {
   const { view } = useNavigation()
   const { entries, error, refresh } = useWorkspace()
   const bot = useShownBot()
+  const [drafts] = useState(() => new Map<string, string>())
   useReadWhileShown(entries.find(({ conversationKey }) => conversationKey === `dm:${bot?.id}`))
   if (!bot) return <main className={styles['screen']}>{error && <Unreadable onRetry={refresh} />}</main>
   // Another topic is another conversation, also with the same Bot.
-  return <BotChat key={`${bot.id} ${view.name === 'chat' ? view.topicId : ''}`} bot={bot} />
+  return <BotChat key={`${bot.id} ${view.name === 'chat' ? view.topicId : ''}`} bot={bot} drafts={drafts} />
 }
 
-function BotChat({ bot }: { bot: Bot }) {
+function BotChat({ bot, drafts }: { bot: Bot; drafts: Map<string, string> }) {
   const t = useT()
   const { messages, runId, topicId, complete, failed, retry, send, stop } = useConversation(bot.id)
   const isNew = messages?.length === 0
@@ -56,7 +59,7 @@ function BotChat({ bot }: { bot: Bot }) {
       )}
       {!messages && (failed ? <Unreadable onRetry={retry} /> : <div className={styles['space']} />)}
       {messages && !isNew && <MessageList bot={bot} messages={messages} complete={complete} />}
-      <Composer name={bot.name} running={runId !== undefined} onSend={send} onStop={stop} />
+      <Composer name={bot.name} running={runId !== undefined} drafts={drafts} conversation={bot.id} onSend={send} onStop={stop} />
     </main>
   )
 }

@@ -9,16 +9,23 @@ import styles from './Composer.module.css'
 export interface ComposerProps {
   name: string
   running: boolean
+  /** What was written and not yet sent, by conversation: it outlives the composer. */
+  drafts: Map<string, string>
+  conversation: string
   onSend: (text: string) => Promise<void>
   onStop: () => Promise<void>
 }
 
-export function Composer({ name, running, onSend, onStop }: ComposerProps) {
+export function Composer({ name, running, drafts, conversation, onSend, onStop }: ComposerProps) {
   const t = useT()
-  const [text, setText] = useState('')
+  const [text, showText] = useState(drafts.get(conversation) ?? '')
   const [failure, setFailure] = useState<{ error: unknown }>()
   const isEmpty = text.trim() === ''
 
+  const setText = (next: string): void => {
+    drafts.set(conversation, next)
+    showText(next)
+  }
   const send = async (): Promise<void> => {
     if (isEmpty) return
     setText('')
@@ -27,7 +34,8 @@ export function Composer({ name, running, onSend, onStop }: ComposerProps) {
       await onSend(text)
     } catch (error) {
       // What came meanwhile stays, after the message that has to be sent again.
-      setText((current) => (current === '' ? text : `${text}\n${current}`))
+      const current = drafts.get(conversation)
+      setText(current ? `${text}\n${current}` : text)
       setFailure({ error })
     }
   }

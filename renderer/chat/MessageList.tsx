@@ -1,4 +1,4 @@
-import { Fragment, memo } from 'react'
+import { Fragment, memo, useEffect, useRef } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
@@ -21,8 +21,14 @@ export interface MessageListProps {
 export function MessageList({ bot, messages, complete }: MessageListProps) {
   const { language, t } = useSettings()
   const today = useToday()
+  const scroller = useRef<HTMLDivElement>(null)
+  const newestOwn = messages.findLast(({ role }) => role === 'user')?.id
+  // Whoever sends something wants to see it and what comes back, also from further up.
+  useEffect(() => {
+    scroller.current?.scrollTo(0, 0)
+  }, [newestOwn])
   return (
-    <div className={styles['scroller']}>
+    <div ref={scroller} className={styles['scroller']}>
       <ol className={styles['list']} style={userBubbleStyle(bot.avatarColor)} aria-label={bot.name}>
         {complete && <li className={styles['time']}>{t('chat.noMoreHistory')}</li>}
         {messages.map((message, index) => (
