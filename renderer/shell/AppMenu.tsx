@@ -9,7 +9,7 @@ import { AppMenuButton } from './AppMenuButton.tsx'
 import { useNavigation } from './navigation.ts'
 import { useSettings } from './settings.ts'
 
-/** Within the sidebar. */
+/** As wide as the rows of the sidebar. */
 const WIDTH = 256
 
 const panels = [['about', 'info'], ['feedback', 'message'], ['updates', 'refresh']] as const

@@ -12,7 +12,9 @@ export function BrainStatusScreen() {
       <Logo size={72} />
       <h1>{t('app.name')}</h1>
       <p role="status">{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
-      <RestartBrain />
+      <div>
+        <RestartBrain />
+      </div>
     </main>
   )
 }

@@ -3,7 +3,6 @@ import type { Language } from '#contract/text/language.ts'
 
 import { Logo } from '../kit/Logo.tsx'
 import { startupTranslator } from './labels.ts'
-import styles from './StartupPlaceholder.module.css'
 import { StepDots } from './StepDots.tsx'
 import { stepKey } from './steps.ts'
 import { useStartupPhase } from './useStartupPhase.ts'
@@ -18,7 +17,7 @@ export function StartupPlaceholder({ language, labels }: { language: Language; l
       <h1>Vesk Bot</h1>
       <p role="status">{t && (phase === null ? t('brain.starting') : t('startup.startingPhase', { step: t(stepKey(phase)) }))}</p>
       {t && (
-        <div className={styles['steps']}>
+        <div>
           <StepDots phase={phase} t={t} />
         </div>
       )}
