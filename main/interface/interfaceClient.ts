@@ -256,7 +256,9 @@ export class InterfaceClient {
   }
 
   #quit({ stopOwner }: { stopOwner: boolean }): void {
-    this.#state.explicitStop ||= stopOwner
+    // An owner that stops tells everybody so, even the one that has asked for it.
+    if (this.#state.quitting) return
+    this.#state.explicitStop = stopOwner
     this.#options.shell.app.quit()
   }
 
