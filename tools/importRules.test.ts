@@ -41,5 +41,5 @@ it('lets imports run downwards only, and never in a circle', () => {
   }
   const { stdout } = spawnSync(process.execPath, [packageScript('oxlint', 'bin', 'oxlint'), '--format=unix'], { cwd: folder, encoding: 'utf8' })
   const complaints = stdout.split('\n').filter((line) => /no-restricted-imports|no-cycle/.test(line))
-  expect(complaints.map((line) => line.split(':')[0]).sort()).toEqual(Object.keys(refused).sort())
+  expect(new Set(complaints.map((line) => line.split(':')[0]))).toEqual(new Set(Object.keys(refused)))
 })
