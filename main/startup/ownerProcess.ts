@@ -25,10 +25,8 @@ const MAX_PAUSE_MS = 1000
 /** The owner that a launch has started, and starts anew when that one has ended. */
 export class OwnerProcess {
   readonly #options: OwnerProcessOptions
-  #current: { pid: number | undefined; exited: boolean } | undefined
+  #current: { pid: number | undefined; exited: boolean; patientUntil: number } | undefined
   #pauseMs = FIRST_PAUSE_MS
-  /** Until then the current process is given time. */
-  patientUntil = 0
 
   constructor(options: OwnerProcessOptions) {
     this.#options = options
@@ -41,6 +39,11 @@ export class OwnerProcess {
   get state(): 'none' | 'running' | 'exited' {
     if (!this.#current) return 'none'
     return this.#current.exited ? 'exited' : 'running'
+  }
+
+  /** Until then the current process is given time. */
+  get patientUntil(): number {
+    return this.#current?.patientUntil ?? 0
   }
 
   /** Does nothing while there is one; one that keeps ending is started less and less often. */
@@ -64,7 +67,7 @@ export class OwnerProcess {
   #spawn(): void {
     const { command, env, started, ended } = this.#options
     const child = spawn(command.file, command.args, { detached: true, stdio: 'ignore', env })
-    const current = { pid: child.pid, exited: false }
+    const current = { pid: child.pid, exited: false, patientUntil: performance.now() + PATIENCE_MS }
     const onEnd = (): void => {
       current.exited = true
       ended()
@@ -72,7 +75,6 @@ export class OwnerProcess {
     child.once('error', onEnd).once('exit', onEnd).unref()
     started(this.#current ? 'respawned' : 'spawned')
     this.#current = current
-    this.patientUntil = performance.now() + PATIENCE_MS
   }
 }
 
