@@ -21,11 +21,9 @@ const kinds = [
 /** The first page of a search, against the plain statements that find the same rows soonest. */
 export async function measureSearch(store: Store): Promise<Ratio[]> {
   const search = new SearchRepo(store)
-  const texts = store.database.all<{ content: string }>('SELECT content FROM messages ORDER BY id LIMIT 50').map(({ content }) => content)
   const ratios: Ratio[] = []
   for (const { name, pattern, aim } of kinds) {
-    const queries = [...new Set(texts.flatMap((text) => pattern.exec(text) ?? []))].slice(0, queriesOfKind)
-    checkPages(store, search, queries.at(-1) ?? '')
+    const queries = queriesOf(store, pattern)
     const plain = queries.map((query) => plainSearch(store, query))
     const ours = () => timed(async () => queries.forEach((query) => search.query({ query })))
     const base = () => timed(async () => plain.forEach((find) => find()))
@@ -34,18 +32,27 @@ export async function measureSearch(store: Store): Promise<Ratio[]> {
   return ratios
 }
 
-/** Paging through must bring each hit once. */
-function checkPages({ database }: Store, search: SearchRepo, query: string): void {
-  const expected = database.get<{ count: number }>('SELECT count(*) AS count FROM messages WHERE content LIKE ?', `%${query}%`)?.count
-  const found = new Set<string>()
-  let hits = 0
-  for (let cursor: string | null | undefined; cursor !== null; ) {
-    const page = search.query({ query, limit: 200, cursor })
-    for (const { id } of page.messages) found.add(id)
-    hits += page.messages.length
-    cursor = page.nextCursor ?? null
+/** Paging through a search must bring each hit once. */
+export function checkPages(store: Store): void {
+  const search = new SearchRepo(store)
+  for (const { pattern } of kinds) {
+    const [query = ''] = queriesOf(store, pattern)
+    const expected = store.database.get<{ count: number }>('SELECT count(*) AS count FROM messages WHERE content LIKE ?', `%${query}%`)?.count
+    const found: string[] = []
+    for (let cursor: string | null | undefined; cursor !== null; ) {
+      const page = search.query({ query, limit: 200, cursor })
+      found.push(...page.messages.map(({ id }) => id))
+      cursor = page.nextCursor ?? null
+    }
+    const different = new Set(found).size
+    if (found.length !== expected || different !== expected) throw new Error(`Search for "${query}" found ${found.length}, ${different} different, of ${expected}`)
   }
-  if (found.size !== expected || hits !== expected) throw new Error(`Search for "${query}" found ${hits}, ${found.size} different, of ${expected}`)
+}
+
+/** Texts that messages begin with, as far as they are of this kind. */
+function queriesOf({ database }: Store, pattern: RegExp): string[] {
+  const texts = database.all<{ content: string }>('SELECT content FROM messages ORDER BY id LIMIT 50')
+  return [...new Set(texts.flatMap(({ content }) => pattern.exec(content) ?? []))].slice(0, queriesOfKind)
 }
 
 /** A short text that is frequent is found soonest among the newest messages, and any other text in the index. */

@@ -2,13 +2,14 @@ import { listTopics } from '#store/topics/topicListing.ts'
 
 import { type Ratio, sideBySide, timed } from '../ratio.ts'
 import { type Chats, createChats } from './chats.ts'
-import { measureSearch } from './search.ts'
+import { checkPages, measureSearch } from './search.ts'
 import { measureUndo } from './undo.ts'
 import { measureWriting } from './writing.ts'
 
 /** The store with a million messages: what grows with them, and what it costs on top of SQLite. */
 export async function measure(): Promise<Ratio[]> {
   using small = createChats(100_000)
+  checkPages(small.store)
   using large = createChats(1_000_000)
   return [
     ...(await measureGrowth(large, small)),

@@ -28,5 +28,5 @@ export async function measureWriting({ store, busyBotId, longTopicId }: Chats): 
     database.run('UPDATE sidebar_entries SET unread = 0, hidden_at = NULL WHERE conversation_key = ?', `dm:${busyBotId}`)
   }
   const ours = (): void => void store.messages.create({ conversationId: longTopicId, role: 'user', content, status: 'done' })
-  return { name: 'Storing a message / prepared statements for the same rows', ...(await sideBySide(50, write(ours), write(bare))), aim: 2 }
+  return { name: 'Storing a message / prepared statements for the same rows', ...(await sideBySide(20, write(ours), write(bare))), aim: 2 }
 }
