@@ -8,6 +8,7 @@ import { useSettings, useT } from '../shell/settings.ts'
 import type { ShownMessage } from './conversation.ts'
 import styles from './MessageList.module.css'
 import { MessageTime } from './MessageTime.tsx'
+import { Paragraphs } from './Paragraphs.tsx'
 import { userBubbleStyle } from './userBubble.ts'
 import { useToday } from './useToday.ts'
 
@@ -53,9 +54,6 @@ export function MessageList({ bot, messages, complete }: MessageListProps) {
   )
 }
 
-/** Apart, because a growing text that is one piece is laid out anew from its beginning for every frame. */
-const paragraphs = (text: string) => text.split('\n\n').map((paragraph, index) => <p key={index} className={styles['paragraph']}>{paragraph}</p>)
-
 const Reply = memo(({ bot, message }: { bot: Bot; message: ShownMessage }) => {
   const t = useT()
   const { content, status, errorCode } = message
@@ -64,7 +62,7 @@ const Reply = memo(({ bot, message }: { bot: Bot; message: ShownMessage }) => {
     <li className={styles['reply']} aria-label={bot.name} aria-busy={status === 'streaming'}>
       <BotAvatar bot={bot} size={28} state={waiting ? 'thinking' : 'idle'} />
       <div className={styles['text']}>
-        {paragraphs(content)}
+        <Paragraphs text={content} />
         {waiting && <span className={styles['note']}>{t('chat.thinking')}</span>}
         {status === 'aborted' && <p className={styles['note']}>{t('chat.stopped')}</p>}
         {status === 'error' && <p role="alert" className={styles['error']}>{runErrorText(errorCode, t) || t('chat.failed')}</p>}

@@ -1,4 +1,5 @@
 import list from '../chat/MessageList.module.css'
+import { Paragraphs } from '../chat/Paragraphs.tsx'
 import { CachedAvatar } from '../kit/CachedAvatar.tsx'
 import type { SnapshotConversation } from './display.ts'
 
@@ -16,7 +17,7 @@ export function CachedReply({ text, sender, look, name }: CachedReplyProps) {
       <CachedAvatar look={sender?.avatar ?? look} size={28} label="" />
       <div className={list['text']}>
         {sender && <p className={list['note']}>{sender.name}</p>}
-        {text}
+        <Paragraphs text={text} />
       </div>
     </li>
   )
