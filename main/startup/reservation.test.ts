@@ -43,6 +43,16 @@ test('one owner at a time publishes itself and its brain, and gives the folder f
   await (await reserveDescriptor({ dataDir, version: '2' })).release()
 })
 
+test('an owner whose folder was removed can still end', async () => {
+  const owner = await reserveDescriptor({ dataDir, version: '1' })
+  await owner.utility(11)
+  rmSync(dataDir, { recursive: true })
+  await expect(owner.utility(12)).rejects.toThrow('background_owner_changed')
+  await owner.clearUtility(11)
+  expect(owner.descriptor.utilityPid).toBeNull()
+  await owner.release()
+})
+
 test('the claim of a dead owner is taken over, but only with the lock and only when its brain is dead too', async () => {
   const pid = deadPid()
   await abandon({ pid, utilityPid: process.pid })

@@ -145,10 +145,13 @@ class Reservation implements DescriptorReservation {
   }
 
   async #publish(utilityPid: number | null): Promise<void> {
-    const published = await readDescriptor(this.#dataDir)
-    if (published.instance !== this.#descriptor.instance || published.utilityPid !== this.#descriptor.utilityPid) changed()
+    const published = await findDescriptor(this.#dataDir)
     const descriptor = { ...this.#descriptor, utilityPid }
-    await writePrivateFile(join(this.#folder, DESCRIPTOR_NAME), JSON.stringify(descriptor))
+    // A record that somebody has removed names no brain any more.
+    if (published || utilityPid !== null) {
+      if (published?.instance !== descriptor.instance || published.utilityPid !== this.#descriptor.utilityPid) changed()
+      await writePrivateFile(join(this.#folder, DESCRIPTOR_NAME), JSON.stringify(descriptor))
+    }
     this.#descriptor = descriptor
   }
 
