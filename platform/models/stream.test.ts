@@ -118,6 +118,11 @@ test.each(apis)('%s takes no other page for a reply, and its key to no other hos
   expect(askedElsewhere).toEqual([])
 })
 
+test('a reply far longer than any model writes is cut off before anybody has to store it', async () => {
+  server.answer = () => Array.from({ length: 20 }, () => 'x'.repeat(300_000))
+  await expect(collect(ask())).rejects.toMatchObject({ reason: 'provider_error' })
+})
+
 test('an abort ends a reply at once with its own reason', async () => {
   server.answer = async function* () {
     yield 'First'

@@ -84,12 +84,9 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
         if (part.delta) yield { type, text: part.delta }
         break
       }
-      case 'tool-call': {
-        const call = readCall(part)
-        reply.content.push(call)
-        yield { type: 'toolCall', call }
+      case 'tool-call':
+        yield { type: 'toolCall', call: reply.add(part) }
         break
-      }
       case 'error':
         throw part.error
       case 'finish':
@@ -102,16 +99,33 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
   throw reply.endedEarly()
 }
 
+/** Several times what any model writes at once; whoever passes replies on and stores them can rely on it. */
+const MAX_LENGTH = 2_000_000
+
 /** Puts the parts of a reply together in the order in which they began. */
 class ReplyBuilder {
   readonly content: AssistantMessage['content'] = []
   readonly #open = new Map<string, TextPart | ThinkingPart>()
+  #length = 0
 
   note(id: string, type: 'text' | 'thinking', notes: ProviderNotes | undefined, text = ''): void {
+    this.#count(text)
     const key = `${type}:${id}`
     const part = this.#open.get(key) ?? this.#begin(key, type)
     part.text += text
     if (notes) part.notes = { ...part.notes, ...notes }
+  }
+
+  add(call: LanguageModelV3ToolCall): ToolCallPart {
+    this.#count(call.input)
+    const part = readCall(call)
+    this.content.push(part)
+    return part
+  }
+
+  #count(text: string): void {
+    this.#length += text.length
+    if (this.#length > MAX_LENGTH) throw new ModelFailure('provider_error', 'The reply has no end')
   }
 
   #begin(key: string, type: 'text' | 'thinking'): TextPart | ThinkingPart {
