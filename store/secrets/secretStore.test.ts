@@ -56,6 +56,17 @@ test('secrets come back as they were given, and lie encrypted in the database', 
   expect([await secrets.get(scope, 'TOKEN'), await secrets.get('provider', 'TOKEN')]).toEqual([undefined, 'other'])
 })
 
+test('a value that took long to encrypt does not undo what came after it', async () => {
+  const slow = Promise.withResolvers<Uint8Array>()
+  const late = new SecretStore(store, { encrypt: (plain) => (plain === 'slow' ? slow.promise : Promise.resolve(Buffer.from(plain))), decrypt: async (bytes) => Buffer.from(bytes).toString(), hide: () => {} })
+  const saved = ['REPLACED', 'REMOVED'].map((name) => late.set(scope, name, 'slow'))
+  await late.set(scope, 'REPLACED', 'quick')
+  late.remove(scope, 'REMOVED')
+  slow.resolve(Buffer.from('slow'))
+  await Promise.all(saved)
+  expect([await late.get(scope, 'REPLACED'), await late.get(scope, 'REMOVED')]).toEqual(['quick', undefined])
+})
+
 test('a value is hidden as soon as it is known, unless it is configuration', async () => {
   await secrets.set(scope, imported, 'secret')
   await secrets.set(scope, `${imported}_PORT`, '8080', { configuration: true })

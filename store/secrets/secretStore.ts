@@ -17,6 +17,9 @@ export interface SecretCipher {
 export class SecretStore {
   readonly #store: Store
   readonly #cipher: SecretCipher
+  #changes = 0
+  /** By secret, since encrypting may take longer for an earlier value than for a later one. */
+  readonly #lastChange = new Map<string, number>()
 
   constructor(store: Store, cipher: SecretCipher) {
     this.#store = store
@@ -36,7 +39,11 @@ export class SecretStore {
   async set(scope: string, name: string, value: string, { configuration = false } = {}): Promise<void> {
     const plain = encodedValue(scope, name, { value, configuration })
     if (!configuration) this.#cipher.hide(value)
+    const change = ++this.#changes
     const cipher = await this.#cipher.encrypt(plain)
+    const key = keyOf(scope, name)
+    if (change < (this.#lastChange.get(key) ?? 0)) return
+    this.#lastChange.set(key, change)
     const at = now()
     insertRow(
       this.#database,
@@ -47,6 +54,7 @@ export class SecretStore {
   }
 
   remove(scope: string, name: string): boolean {
+    this.#lastChange.set(keyOf(scope, name), ++this.#changes)
     return this.#database.run('DELETE FROM secrets WHERE scope = ? AND name = ?', scope, name) > 0
   }
 
@@ -73,3 +81,5 @@ export class SecretStore {
     return this.#store.database
   }
 }
+
+const keyOf = (scope: string, name: string): string => JSON.stringify([scope, name])
