@@ -1,6 +1,5 @@
 import { CleanupThread } from '#store/imports/cleanupThread.ts'
 import { removeImport } from '#store/imports/removeImport.ts'
-import { SearchRepo } from '#store/search/searchRepo.ts'
 import { databaseFile } from '#store/store.ts'
 import { insertRow } from '#store/testStore.ts'
 
@@ -12,8 +11,10 @@ const limitMs = 50
 const pauseMs = 5
 
 /** How long storing a message takes at most while an import is undone. */
-export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Promise<Ratio[]> {
+export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Promise<Ratio> {
   const { database, dataFolder } = store
+  const countMessages = (): number => database.get<{ count: number }>('SELECT count(*) AS count FROM messages')?.count ?? 0
+  const messages = countMessages()
   const importId = insertRow(store, 'import_jobs', { state: 'completed', cleanup_phase: 'undoing' })
   const at = new Date().toISOString()
   const imported = { import_id: importId, created_at: at, updated_at: at }
@@ -36,10 +37,8 @@ export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Pro
   clearInterval(chat)
   await thread.close()
 
-  const saved = database.get<{ count: number }>("SELECT count(*) AS count FROM messages WHERE content = 'written meanwhile'")?.count
-  const search = new SearchRepo(store)
-  const found = search.query({ query: 'written meanwhile' }).messages.length
-  const old = search.query({ query: 'the' }).messages.length
-  if (saved !== times.length || found === 0 || old === 0) throw new Error('Messages were lost while an import was undone')
-  return [{ name: `The slowest write while an import is undone / ${limitMs} ms`, ours: Math.max(...times), base: limitMs, aim: 1 }]
+  if (countMessages() !== messages + times.length) throw new Error('Messages were lost while an import was undone')
+  const unsearchable = "SELECT 1 FROM chat_search_documents WHERE body <> '' AND id NOT IN (SELECT id FROM chat_search_fts_docsize)"
+  if (database.get(unsearchable)) throw new Error('Messages can no longer be found after an import was undone')
+  return { name: `The slowest write while an import is undone / ${limitMs} ms`, ours: Math.max(...times), base: limitMs, aim: 1 }
 }
