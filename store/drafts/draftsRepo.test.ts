@@ -134,6 +134,7 @@ test.each([
 test('a restart sends nothing again and leaves open what the person can still decide', () => {
   const [open, sending, cutOff, expired, denied] = [draft(), draft(), draft(), draft({ expiresAt: inHours(-1) }), draft()]
   send(sending)
+  store.drafts.beginDispatch(sending)
   send(cutOff)
   store.drafts.finish(cutOff, 'unknown')
   store.database.run("UPDATE approvals SET status = 'denied' WHERE id = ?", denied)
@@ -148,6 +149,8 @@ test('a restart sends nothing again and leaves open what the person can still de
     ['expired', { status: 'expired' }],
     ['expired', { status: 'denied' }],
   ])
+  expect(() => store.drafts.beginDispatch(sending)).toThrow('draft_already_dispatched')
+  expect(() => send(sending)).toThrow('draft_already_resolved')
   const facts = (approvalId: string) => store.runEvents.after(seen).map((event) => event.payload).filter((payload) => (payload as { approvalId: string }).approvalId === approvalId)
   expect(facts(sending)).toEqual([
     { approvalId: sending, status: 'unknown', recovered: true },
