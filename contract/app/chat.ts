@@ -1,7 +1,8 @@
 import * as z from 'zod'
 
-import { AttachmentInputSchema, AttachmentSchema, ImageContentSchema, ThumbnailContentSchema } from '../attachments/attachment.ts'
+import { AttachmentSchema, ImageContentSchema, ThumbnailContentSchema } from '../attachments/attachment.ts'
 import { MAX_ATTACHMENTS } from '../attachments/limits.ts'
+import { hasContent, MessageContentFields, NO_CONTENT } from '../chat/content.ts'
 import { MAX_MENTIONS, MessageSchema } from '../chat/message.ts'
 import { MessageQuoteSchema } from '../chat/quote.ts'
 import { ChatTargetFields, INVALID_CHAT_TARGET, isChatTarget } from '../chat/route.ts'
@@ -24,10 +25,7 @@ const newMessage = z.strictObject({
   newTopic: z.literal(true).optional(),
   initialMode: ExecutionModeSchema.optional(),
   replyToMessageId: IdSchema.optional(),
-  text: z.string().max(100_000),
-  attachments: z.array(AttachmentInputSchema).max(MAX_ATTACHMENTS).optional(),
-  /** Attachments that are stored already. */
-  attachmentIds: z.array(IdSchema).max(MAX_ATTACHMENTS).optional(),
+  ...MessageContentFields,
   /** The folders of the new topic. */
   workplace: FolderSelectionSchema.optional(),
   /** Bots that a group's message names. */
@@ -36,9 +34,7 @@ const newMessage = z.strictObject({
 })
 type NewMessage = z.infer<typeof newMessage>
 
-export const ChatSendSchema = newMessage
-  .refine(fitsItsTarget, INVALID_CHAT_TARGET)
-  .refine(hasContent, 'Empty message or too many attachments')
+export const ChatSendSchema = newMessage.refine(fitsItsTarget, INVALID_CHAT_TARGET).refine(hasContent, NO_CONTENT)
 export type ChatSend = z.infer<typeof ChatSendSchema>
 
 function fitsItsTarget(message: NewMessage): boolean {
@@ -49,11 +45,6 @@ function fitsItsTarget(message: NewMessage): boolean {
   if ((message.initialMode !== undefined || message.workplace !== undefined) && !newTopic) return false
   if (message.mentions && (groupId === undefined || threadId !== undefined)) return false
   return !message.imageGeneration || (botId !== undefined && !inGroup)
-}
-
-function hasContent({ text, attachments = [], attachmentIds = [] }: NewMessage): boolean {
-  const count = attachments.length + attachmentIds.length
-  return count <= MAX_ATTACHMENTS && (count > 0 || text.trim() !== '')
 }
 
 const started = { botId: IdSchema, runId: IdSchema, assistantMessageId: IdSchema }

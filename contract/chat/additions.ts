@@ -1,9 +1,8 @@
 import * as z from 'zod'
 
-import { AttachmentInputSchema } from '../attachments/attachment.ts'
-import { MAX_ATTACHMENTS } from '../attachments/limits.ts'
 import { IdSchema } from '../common/id.ts'
 import type { MethodTable } from '../rpc/tables.ts'
+import { hasContent, MessageContentFields, NO_CONTENT } from './content.ts'
 import { MessageSchema, type Message } from './message.ts'
 import { recordedFact } from './usage.ts'
 
@@ -32,18 +31,10 @@ const receipt = MessageSchema.refine(
 )
 
 const addition = z.strictObject({ botId: IdSchema, topicId: IdSchema, requestId: IdSchema })
-const content = {
-  text: z.string().max(100_000),
-  attachments: z.array(AttachmentInputSchema).max(MAX_ATTACHMENTS).optional(),
-  attachmentIds: z.array(IdSchema).max(MAX_ATTACHMENTS).optional(),
-}
 
 export const ChatAppendSchema = addition
-  .extend({ runId: IdSchema, mode: ChatAdditionModeSchema, ...content })
-  .refine(({ text, attachments = [], attachmentIds = [] }) => {
-    const count = attachments.length + attachmentIds.length
-    return count <= MAX_ATTACHMENTS && (count > 0 || text.trim() !== '')
-  }, 'Empty message or too many attachments')
+  .extend({ runId: IdSchema, mode: ChatAdditionModeSchema, ...MessageContentFields })
+  .refine(hasContent, NO_CONTENT)
 export type ChatAppend = z.infer<typeof ChatAppendSchema>
 
 export const ChatAdditionMethods = {
