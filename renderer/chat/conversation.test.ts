@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { Conversation, type ShownMessage } from './conversation.ts'
+import { asShown, Conversation, type ShownMessage } from './conversation.ts'
 
 const message = (id: string, role: 'user' | 'assistant', content: string, status: ShownMessage['status'] = 'done') =>
   ({ id, role, content, status, errorCode: null, runId: 'run', createdAt: '2026-03-05T09:00:00.000Z' }) as const
@@ -44,4 +44,10 @@ test('a history that was read anew neither loses nor repeats a message on its wa
   expect(texts(conversation)).toEqual(['One two three', 'Wait'])
   conversation.notSent('mine')
   expect(texts(conversation)).toEqual(['One two three'])
+})
+
+test('what a reply said before its answer stands apart, as it did while it was written', () => {
+  const stored = { ...message('b', 'assistant', 'Let me look.It is there.'), conversationId: 'topic', updatedAt: '', usage: { progressTextStart: 12 } }
+  expect(asShown(stored).content).toBe('Let me look.\n\nIt is there.')
+  expect(asShown({ ...stored, usage: null })).toEqual({ ...stored, usage: null })
 })

@@ -1,4 +1,5 @@
 import type { Message } from '#contract/chat/message.ts'
+import { replyProgressStart } from '#contract/chat/usage.ts'
 
 export type ShownMessage = Pick<Message, 'id' | 'role' | 'content' | 'status' | 'errorCode' | 'createdAt'>
 
@@ -90,4 +91,11 @@ export class Conversation {
     this.#state = state
     for (const listener of this.#listeners) listener()
   }
+}
+
+/** A stored message as it is shown: what was said on the way to an answer stands apart from it. */
+export function asShown<Stored extends Message>(message: Stored): Stored {
+  const { content } = message
+  const start = replyProgressStart(message, content)
+  return start === 0 ? message : { ...message, content: `${content.slice(0, start)}\n\n${content.slice(start)}` }
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 
-import { requirePeer, useRpc, useRpcEvent } from '../shell/rpc.ts'
-import { Conversation, type ConversationState } from './conversation.ts'
+import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../shell/rpc.ts'
+import { asShown, Conversation, type ConversationState } from './conversation.ts'
 
 export interface ConversationActions {
   /** Fails when the message did not arrive; it is then shown no more. */
@@ -43,13 +43,13 @@ export function useConversation(botId: string): ConversationState & Conversation
     peer.call('chat.history', { botId, limit: HISTORY_LENGTH }).then(
       (messages) => {
         if (!current) return
-        conversation.load(messages)
+        conversation.load(messages.map(asShown))
         setTopicId(messages.at(-1)?.conversationId)
         setComplete(messages.length < HISTORY_LENGTH)
         setFailed(false)
       },
-      () => {
-        if (current) setFailed(true)
+      (error: unknown) => {
+        if (current && !isDisconnected(error)) setFailed(true)
       },
     )
     return () => {
@@ -61,7 +61,7 @@ export function useConversation(botId: string): ConversationState & Conversation
     route.botId === botId && !route.groupId && !route.threadId && (topicId === undefined || route.conversationId === topicId)
 
   useRpcEvent('chat.message', (event) => {
-    if (isHere(event)) conversation.put(event.message)
+    if (isHere(event)) conversation.put(asShown(event.message))
   })
   useRpcEvent('chat.delta', (event) => {
     if (isHere(event)) conversation.append(event.messageId, event.newReply ? `\n\n${event.text}` : event.text)

@@ -32,6 +32,9 @@ export function requirePeer(peer: BrainPeer | undefined): BrainPeer {
   return peer
 }
 
+/** A brain that went away is no failure of what it was asked: the next one is asked anew. */
+export const isDisconnected = (error: unknown): boolean => error instanceof RpcError && error.code === RpcErrorCodes.closed
+
 /** Calls the handler of the latest render for each event of that name, whichever peer is there. */
 export function useRpcEvent<Event extends Name<Events>>(event: Event, handler: (payload: Payload<Events, Event>) => void): void {
   const { peer } = useRpc()

@@ -1,9 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react'
 
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
 
-import { type BrainPeer, useRpc } from '../shell/rpc.ts'
+import { type BrainPeer, isDisconnected, useRpc } from '../shell/rpc.ts'
 import { type ConversationSummary, readSummaries } from './summaries.ts'
 import { emptyWorkspace, type Workspace, WorkspaceContext } from './workspace.ts'
 
@@ -42,9 +41,7 @@ function followWorkspace(peer: BrainPeer, publish: (change: Partial<Workspace>) 
       if (!over) publish({ bots, entries, sections, summaries, loading: false, error: false })
     } catch (error) {
       for (const key of again) changed.add(key)
-      // A brain that went away is no failure: the next one is asked anew.
-      const closed = error instanceof RpcError && error.code === RpcErrorCodes.closed
-      if (!over && !closed) publish({ loading: false, error: true })
+      if (!over && !isDisconnected(error)) publish({ loading: false, error: true })
     }
   }
 
