@@ -1,7 +1,7 @@
 import { tables, type TextKey } from './dictionary.ts'
+import { fill, type TextVariables } from './fill.ts'
 import type { Language } from './language.ts'
 
-export type TextVariables = Readonly<Record<string, unknown>>
 export type Translator = (key: TextKey, vars?: TextVariables) => string
 
 export function createTranslator(language: Language): Translator {
@@ -13,12 +13,7 @@ function translate(key: string, vars: TextVariables | undefined, language: Langu
   const count = vars && Object.hasOwn(vars, 'count') ? vars['count'] : undefined
   const plural = typeof count === 'number' && table.has(`${key}.one`) ? `${key}.${pluralCategory(language, count)}` : key
   const template = table.get(plural) ?? table.get(key) ?? key
-  if (!vars) return template
-  return template.replace(/\{(\w+)\}/g, (placeholder, name: string, at: number) => {
-    if (!Object.hasOwn(vars, name)) return placeholder
-    const value = String(vars[name])
-    return language === 'zh' ? spaced(value, template[at - 1], template[at + placeholder.length]) : value
-  })
+  return vars ? fill(template, vars, language) : template
 }
 
 const pluralRules: Readonly<Record<Language, Intl.PluralRules>> = {
@@ -29,12 +24,3 @@ const pluralRules: Readonly<Record<Language, Intl.PluralRules>> = {
 export function pluralCategory(language: Language, count: number): Intl.LDMLPluralRule {
   return pluralRules[language].select(count)
 }
-
-/** Chinese sets a blank between Han characters and a Latin word or number that fills a placeholder. */
-export function spaced(value: string, before: string | undefined, after: string | undefined): string {
-  const front = before && isHan(before) && /^[A-Za-z0-9]/.test(value) ? ' ' : ''
-  const back = after && isHan(after) && /[A-Za-z0-9]$/.test(value) ? ' ' : ''
-  return `${front}${value}${back}`
-}
-
-const isHan = (character: string): boolean => /^\p{Script=Han}$/u.test(character)

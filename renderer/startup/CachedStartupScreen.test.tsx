@@ -46,7 +46,7 @@ test('the screen follows the start, lists conversations as the sidebar does, and
   const status = page.getByRole('status')
   await expect.element(status).toHaveTextContent('Connecting View only for now')
   tell({ lifecycle: 'starting', phase: 'migrations' })
-  await expect.element(status).toHaveTextContent('Connecting: your data View only for now')
+  await expect.element(status).toHaveTextContent('Connecting: reading your data View only for now')
   await rerender(<CachedStartupScreen snapshot={snapshot} labels={labels} connected />)
   await expect.element(status).toHaveTextContent('Updating View only for now')
 

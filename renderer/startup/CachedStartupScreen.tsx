@@ -25,7 +25,7 @@ export interface CachedStartupScreenProps {
 /** The main screen as it was last, to be read until the real one is there. */
 export function CachedStartupScreen({ snapshot, labels, connected = false, systemLocale = navigator.language }: CachedStartupScreenProps) {
   const language = resolveLanguage(snapshot.language, systemLocale)
-  const t = startupTranslator(labels[language])
+  const t = startupTranslator(labels, language)
   const phase = useStartupPhase()
   useEffect(reportOnce, [])
   const waiting = phase === null ? t('startup.connecting') : t('startup.connectingPhase', { step: t(stepKey(phase)) })

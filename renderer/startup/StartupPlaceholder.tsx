@@ -10,7 +10,7 @@ import { useStartupPhase } from './useStartupPhase.ts'
 /** Goes on with the page's own first frame, for a start without a picture. */
 export function StartupPlaceholder({ language, labels }: { language: Language; labels?: StartupLabels | undefined }) {
   const phase = useStartupPhase()
-  const t = labels && startupTranslator(labels[language])
+  const t = labels && startupTranslator(labels, language)
   return (
     <main className="startup">
       <Logo size={72} label="" />

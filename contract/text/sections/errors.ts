@@ -15,7 +15,7 @@ export const section = {
   'errors.context_overflow': ['这段对话太长，模型读不完。', 'The conversation is too long for the model.'],
   'errors.address_invalid': ['请输入以 http:// 或 https:// 开头的完整地址。', 'Enter a full address that starts with http:// or https://.'],
   'errors.secrets_unavailable': [
-    '这台电脑没有可用的系统钥匙串，无法安全保存密钥。不需要密钥的服务仍然可以连接。',
-    'This computer has no key ring to keep the key safe. Services without a key still work.',
+    '这台电脑没有可用的系统密钥环，无法安全保存密钥。不需要密钥的服务仍然可以连接。',
+    'This computer has no keyring to keep the key safe. Services without a key still work.',
   ],
 } as const satisfies Section

@@ -15,7 +15,7 @@ const remedy = {
     '不要覆盖已有的文件。如果这个名称已被占用，请换一个配置名称和文件路径。',
   ].join('\n'),
   en: [
-    'An administrator saves the profile below as the new file /etc/apparmor.d/vesk-bot-appimage, runs sudo apparmor_parser -r /etc/apparmor.d/vesk-bot-appimage and opens Vesk Bot again from the same location.',
+    'Ask an administrator to save the profile below as the new file /etc/apparmor.d/vesk-bot-appimage and to run sudo apparmor_parser -r /etc/apparmor.d/vesk-bot-appimage. Then open Vesk Bot again from the same location.',
     'Never overwrite an existing file. If the name is taken, choose another profile name and file path.',
   ].join('\n'),
 }
@@ -62,7 +62,7 @@ export const section = {
   ],
   'linuxStartup.apparmorDebDetails': [
     '请管理员运行 sudo apparmor_parser -r /etc/apparmor.d/vesk-bot。如果没有这个文件，请安装 AppArmor，重新安装 Vesk Bot 后再打开。',
-    'An administrator runs sudo apparmor_parser -r /etc/apparmor.d/vesk-bot. If that file is missing, install AppArmor, install Vesk Bot again and open it.',
+    'Ask an administrator to run sudo apparmor_parser -r /etc/apparmor.d/vesk-bot. If that file is missing, install AppArmor, reinstall Vesk Bot and open it again.',
   ],
   'linuxStartup.useDeb': [
     '在 Ubuntu 24.04 或更高版本上，官网提供的 .deb 安装包自带所需的安全配置。',

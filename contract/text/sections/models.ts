@@ -8,10 +8,10 @@ export const section = {
   'models.unknownPrice': ['价格未知', 'price unknown'],
   'models.keyInvalid': ['这个密钥没有通过验证，请检查后重试。', 'The key was not accepted. Check it and try again.'],
   'models.noSecretStore': [
-    '这台电脑没有可用的系统钥匙串，无法安全保存密钥。',
-    'This computer has no key ring to keep the key safe.',
+    '这台电脑没有可用的系统密钥环，无法安全保存密钥。',
+    'This computer has no keyring to keep the key safe.',
   ],
-  'models.secretStoreTemporary': ['系统钥匙串暂时没有响应，请稍后再试。', 'The system’s key ring does not respond. Try again in a moment.'],
+  'models.secretStoreTemporary': ['系统密钥环暂时没有响应，请稍后再试。', 'The system’s keyring is not responding. Try again in a moment.'],
   'models.region.global': ['全球', 'Global'],
   'models.region.china': ['中国', 'China'],
   'models.region.individual': ['个人版', 'Individual'],

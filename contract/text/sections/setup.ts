@@ -9,8 +9,8 @@ export const section = {
   'setup.custom': ['其他服务', 'Another service'],
   'setup.customHint': ['公司内部或你自己的服务地址', 'An address of your company or your own'],
 
-  'setup.connectTo': ['连接 {name}', 'Connect {name}'],
-  'setup.keyHint': ['粘贴你在 {name} 账户里创建的 API 密钥。', 'Paste the API key from your {name} account.'],
+  'setup.connectTo': ['连接{name}', 'Connect {name}'],
+  'setup.keyHint': ['粘贴你在{name}账户里创建的 API 密钥。', 'Paste the API key from your {name} account.'],
   'setup.key': ['API 密钥', 'API key'],
   'setup.keyOptional': ['API 密钥（可不填）', 'API key (if it needs one)'],
   'setup.keySafe': ['密钥只保存在这台电脑上，并且已加密。', 'Your key stays on this computer, encrypted.'],

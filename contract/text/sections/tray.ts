@@ -32,7 +32,7 @@ export const section = {
   'tray.keyringRestartTitle': ['无法读取已保存的密钥', 'Saved keys can’t be read'],
   'tray.keyringRestartBody': [
     '系统密钥环暂时不可用。请退出并重新打开 Vesk Bot。',
-    'The system’s key ring is not available. Quit Vesk Bot and open it again.',
+    'The system’s keyring is not available. Quit Vesk Bot and open it again.',
   ],
   'background.loginDefaultTitle': ['Vesk Bot 将在登录时启动', 'Vesk Bot starts when you log in'],
   'background.loginDefaultBody': [
