@@ -93,7 +93,7 @@ function Switches() {
       <Switch label={say('声音', 'Sound')} checked={!on} onCheckedChange={() => setOn(!on)} />
       <Switch label={say('声音', 'Sound')} checked disabled onCheckedChange={() => {}} />
       {(['blue', 'teal', 'orange'] as const).map((tone) => (
-        <span key={tone} style={accentTone(tone)}>
+        <span key={tone} style={{ ...accentTone(tone), display: 'flex' }}>
           <Switch label={say('通知', 'Notifications')} checked={on} onCheckedChange={setOn} />
         </span>
       ))}
@@ -134,7 +134,7 @@ export function Icons() {
         {(Object.keys(outlines) as IconName[]).map((name) => (
           <figure key={name} style={{ display: 'grid', justifyItems: 'center', gap: 8, width: 88, margin: '8px 0' }}>
             <Icon name={name} size={24} />
-            <figcaption style={{ font: 'var(--type-caption)' }}>{name}</figcaption>
+            <figcaption style={{ font: 'var(--type-caption)', whiteSpace: 'nowrap' }}>{name}</figcaption>
           </figure>
         ))}
       </Exhibit>

@@ -5,6 +5,7 @@ import { AppSelect } from '../kit/combobox/AppSelect.tsx'
 import { DateField } from '../kit/dates/DateField.tsx'
 import { AppDialog } from '../kit/dialog/AppDialog.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
+import { Disclosure } from '../kit/Disclosure.tsx'
 import { PopupMenu } from '../kit/menu/PopupMenu.tsx'
 import { TextField } from '../kit/TextField.tsx'
 import { Exhibit, Exhibition } from './Exhibit.tsx'
@@ -25,11 +26,10 @@ export function Dialogs() {
       {open === 'editor' && <Editor close={close} />}
       {open === 'panel' && (
         <AppDialog title={say('关于你', 'About you')} mark={{ icon: 'user', tone: 'pink' }} close={close}>
-          <p>{say('Bot 会记住你告诉它的事。', 'Bots remember what you tell them.')}</p>
-          <details>
-            <summary>{say('它们记得什么', 'What they remember')}</summary>
+          <p style={{ marginBottom: 8 }}>{say('Bot 会记住你告诉它的事。', 'Bots remember what you tell them.')}</p>
+          <Disclosure title={say('它们记得什么', 'What they remember')}>
             <p>{say('还没有内容。', 'Nothing yet.')}</p>
-          </details>
+          </Disclosure>
         </AppDialog>
       )}
     </Exhibition>
@@ -56,7 +56,7 @@ function Editor({ close }: { close: () => void }) {
     >
       <div style={{ display: 'grid', gap: 20 }}>
         <TextField data-dialog-initial-focus label={say('要做什么', 'What to do')} placeholder={say('例如：给妈妈打电话', 'Call mum, for example')} />
-        <div style={{ display: 'flex', alignItems: 'flex-end', gap: 12 }}>
+        <div style={{ display: 'flex', alignItems: 'center', gap: 12 }}>
           <DateField id="due" mode="datetime" label={say('什么时候', 'When')} value={date} onValueChange={setDate} />
           <div style={{ width: 240 }}>
             <AppSelect

@@ -52,6 +52,7 @@ export function Avatar({
       ) : (
         <svg viewBox="0 0 100 100" {...(label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true })}>
           {label && <title>{label}</title>}
+          {color === 'ink' && <path d={body} className={styles['edge']} />}
           <path d={body} fill={`var(--avatar-${color})`} stroke={`var(--avatar-${color})`} strokeWidth={6} strokeLinejoin="round" />
           <g className={styles['eyes']}>
             <path d={filled} fill={eyeColor} />
