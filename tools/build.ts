@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { globSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { globSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
@@ -15,17 +15,19 @@ const stamp = join(dist, 'built')
 
 /** Built here and then put in the place of `dist`, so that nobody meets half a build. */
 const fresh = join(root, `.dist-${process.pid}`)
-const sources = ['package-lock.json', '{platform,contract,store,main,bridges,renderer,builtin,tools}/**/*']
+const sources = ['package{,-lock}.json', '{platform,contract,store,main,bridges,renderer,builtin,tools}/**/*']
 
 /** Each of these files becomes a program of its own in `dist/main`. */
 const programs = { entry: 'main/startup/entry.ts', brain: 'main/brain/process/entry.ts' }
 
 export async function buildAll(): Promise<void> {
   generate()
+  mkdirSync(fresh, { recursive: true })
   try {
+    // From before the build, so that what changes meanwhile makes it stale.
+    writeFileSync(join(fresh, 'built'), '')
     await Promise.all([build(pages), build(processes), ...bridges().map((config) => build(config))])
     writeBundleHash()
-    writeFileSync(join(fresh, 'built'), '')
     rmSync(dist, { recursive: true, force: true })
     renameSync(fresh, dist)
   } finally {
