@@ -5,6 +5,3 @@ export const noParams = z.strictObject({}).optional()
 
 /** Of a method that only confirms. */
 export const ok = z.strictObject({ ok: z.literal(true) })
-
-/** The number of an event; 0 stands before the first. */
-export const SequenceSchema = z.int().nonnegative()

@@ -34,7 +34,10 @@ export type RpcFailure = z.infer<typeof rpcErrorWithDataSchema>
 
 export type RpcMessage = RpcRequest | RpcSuccess | RpcFailure
 
-export const eventParamsSchema = z.strictObject({ seq: z.int().positive(), payload: z.unknown() })
+/** The number of an event; 0 stands before the first. */
+export const SequenceSchema = z.int().nonnegative()
+
+export const eventParamsSchema = z.strictObject({ seq: SequenceSchema.min(1), payload: z.unknown() })
 
 /** One numbered event as it travels and as a history keeps it. */
 export interface EventMessage {
@@ -43,7 +46,7 @@ export interface EventMessage {
   params: z.infer<typeof eventParamsSchema>
 }
 
-export const resumeParamsSchema = z.strictObject({ afterSeq: z.int().nonnegative() })
+export const resumeParamsSchema = z.strictObject({ afterSeq: SequenceSchema })
 
 export const PortRequestIdSchema = z.string().min(1).max(128)
 
