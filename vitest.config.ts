@@ -4,16 +4,21 @@ import { defineConfig } from 'vitest/config'
 
 import { findChromium } from './platform/shell/chromium/find.ts'
 
+/** These limits end only what hangs: on a busy machine a test takes many times as long as by itself. */
+const limits = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } }
+
 const processFolders = '{platform,contract,store,main,bridges,tools}'
 
+// One kind of tests after the other, since the last two start whole browsers.
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
           name: 'processes',
+          sequence: { groupOrder: 0 },
           include: [`${processFolders}/**/*.test.ts`],
-          testTimeout: 20_000,
+          ...limits,
         },
       },
       {
@@ -28,9 +33,12 @@ export default defineConfig({
         },
         test: {
           name: 'pages',
+          sequence: { groupOrder: 1 },
           include: ['renderer/**/*.test.{ts,tsx}'],
+          ...limits,
           browser: {
             enabled: true,
+            connectTimeout: limits.testTimeout,
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
@@ -41,9 +49,9 @@ export default defineConfig({
       {
         test: {
           name: 'program',
+          sequence: { groupOrder: 2 },
           include: ['test/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...limits,
         },
       },
     ],

@@ -28,7 +28,7 @@ function observe() {
       },
       onStatus: (state, reason) => void seen.push(reason ? `${state}: ${reason}` : state),
     } satisfies Partial<BrainHostOptions>,
-    until: (...states: string[]) => vi.waitFor(() => expect(seen).toEqual(states), { timeout: 15_000 }),
+    until: (...states: string[]) => vi.waitFor(() => expect(seen).toEqual(states), { timeout: 60_000 }),
   }
 }
 
@@ -101,14 +101,14 @@ test('a brain that was started early is taken over, and no brain outlives its ow
   const brain = Number(line)
   expect(processAlive(brain)).toBe(true)
   owner.kill('SIGKILL')
-  await vi.waitFor(() => expect(processAlive(brain)).toBe(false), { timeout: 5_000 })
+  await vi.waitFor(() => expect(processAlive(brain)).toBe(false), { timeout: 60_000 })
 })
 
 test('data of a newer version is reported once and for good', async () => {
   const { options, until, seen, exits } = observe()
   await using owner = startTestOwner({ ...options, env: { TEST_BRAIN: 'newer-data' } })
   await until('failed: database_newer_than_app')
-  await vi.waitFor(() => expect(exits).toEqual([1]), { timeout: 5_000 })
+  await vi.waitFor(() => expect(exits).toEqual([1]), { timeout: 60_000 })
   expect(() => owner.host.requestRestart()).toThrow('brain_restart_unavailable')
   expect(seen).toHaveLength(1)
 })

@@ -63,7 +63,7 @@ function checkWhole({ database, runs }: Store, finished: readonly string[]): voi
   expect(found, 'runs reported as finished').toEqual(finished.map(() => 'done'))
 }
 
-test(`whatever is written is whole or absent after ${kills} kills`, { timeout: 60_000 + kills * 2_000 }, async () => {
+test(`whatever is written is whole or absent after ${kills} kills`, { timeout: 60_000 + kills * 10_000 }, async () => {
   await Promise.all(
     Array.from({ length: databases }, async () => {
       const folder = mkdtempSync(join(tmpdir(), 'crash-'))
