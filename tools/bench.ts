@@ -13,7 +13,9 @@ await buildIfStale()
 
 const words = process.argv.slice(2)
 const files = globSync('bench/**/*.bench.ts', { cwd: root }).sort()
-for (const file of files.filter((name) => words.length === 0 || words.some((word) => name.includes(word)))) {
+const chosen = files.filter((name) => words.length === 0 || words.some((word) => name.includes(word)))
+if (chosen.length === 0) process.stderr.write(`There are only these benchmarks: ${files.join(', ')}.\n`)
+for (const file of chosen) {
   const { measure } = (await import(join(root, file))) as { measure: () => Promise<Ratio[]> }
   for (const ratio of await measure()) process.stdout.write(`${line(ratio)}\n`)
 }
