@@ -70,6 +70,12 @@ test('a killed owner keeps nobody waiting, and is replaced at once', async () =>
   expect(connection.descriptor.pid).not.toBe(pid)
 })
 
+test('a killed owner of another build stands in nobody’s way, not even in that of a development build', async () => {
+  process.kill((await launch('1')).connection.descriptor.pid, 'SIGKILL')
+  const { connection } = await launch('2', { dev: true })
+  expect(connection.descriptor.version).toBe('2')
+})
+
 test('an owner of another build ends before the new one starts; a development build leaves it alone', async () => {
   const old = (await launch('1')).connection.descriptor
   await expect(launch('2', { dev: true })).rejects.toThrow('background_version_mismatch_stop_old_owner_first')

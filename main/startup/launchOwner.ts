@@ -155,12 +155,12 @@ class Launch {
     const { dataDir, dev } = this.#options
     const reason = error instanceof Error ? error.message : ''
     const code = errorCode(error)
-    if (reason === 'background_version_mismatch_stop_old_owner_first' && !dev) {
+    if (reason === 'background_version_mismatch_stop_old_owner_first') {
       const descriptor = await findDescriptor(dataDir)
       // It has ended by itself since.
       if (!descriptor) return
       if (await ownerGone(dataDir, descriptor)) return this.#startAndRetry()
-      if (!this.#drained) return this.#upgrade(descriptor)
+      if (!dev && !this.#drained) return this.#upgrade(descriptor)
     }
     if (code === 'ENOENT' || code === 'ECONNREFUSED') {
       const descriptor = await findDescriptor(dataDir)
