@@ -1,4 +1,8 @@
-import { parseSync, type Plugin, Visitor } from 'vite'
+import { normalizePath, parseSync, type Plugin, Visitor } from 'vite'
+
+import { root } from './run.ts'
+
+const contract = `${normalizePath(root)}/contract/`
 
 /**
  * Tells the bundler that building a schema of the contract changes nothing else. Each program then leaves out the schemas
@@ -6,12 +10,10 @@ import { parseSync, type Plugin, Visitor } from 'vite'
  */
 export const pureSchemas: Plugin = {
   name: 'pure-schemas',
-  transform: {
-    filter: { id: /\/contract\/.+\.ts$/ },
-    handler(code, id) {
-      const calls = [...callsWhileLoading(code, id)]
-      return calls.reduceRight((text, start) => `${text.slice(0, start)}/* @__PURE__ */ ${text.slice(start)}`, code)
-    },
+  transform(code, id) {
+    if (!id.startsWith(contract) || !id.endsWith('.ts')) return undefined
+    const calls = [...callsWhileLoading(code, id)]
+    return calls.reduceRight((text, start) => `${text.slice(0, start)}/* @__PURE__ */ ${text.slice(start)}`, code)
   },
 }
 
