@@ -20,9 +20,6 @@ export interface PageOptions {
   height: number
   x?: number
   y?: number
-  /** Shown until the page has its own. */
-  title: string
-  backgroundColor: string
   content: PageContent
 }
 
@@ -45,6 +42,9 @@ export interface PageTarget {
 
 const CLOSE_MS = 5_000
 
+/** What a window opens with. The page that it is opened for replaces it, mostly before it is seen. */
+const EMPTY_PAGE = 'data:,'
+
 /** One life of a Chromium: its pages, and what they load. */
 export class ChromiumRun {
   readonly firstPage: Promise<PageTarget>
@@ -65,7 +65,7 @@ export class ChromiumRun {
       executable,
       profile: options.profile,
       headless: options.headless,
-      page: placeholder(first),
+      page: EMPTY_PAGE,
       openPort: process.env['VESKBOT_DEVTOOLS'] === '1',
       switches: placement(first),
     })
@@ -85,13 +85,12 @@ export class ChromiumRun {
 
   async open(options: PageOptions): Promise<PageTarget> {
     const page = this.#expect(options.content)
-    const url = placeholder(options)
     if (this.#options.headless) {
       const { width, height } = options
-      await this.#devTools.browser.send('Target.createTarget', { url, width, height, newWindow: true })
+      await this.#devTools.browser.send('Target.createTarget', { url: EMPTY_PAGE, width, height, newWindow: true })
     } else {
       // A second Chromium on the same profile hands its window to the first: the only way to one without an address bar.
-      const switches = [`--user-data-dir=${this.#options.profile}`, `--app=${url}`, ...placement(options), ...superuserSwitches()]
+      const switches = [`--user-data-dir=${this.#options.profile}`, `--app=${EMPTY_PAGE}`, ...placement(options), ...superuserSwitches()]
       const opener = spawn(this.#executable, switches, { stdio: 'ignore' })
       opener.on('error', () => {})
     }
@@ -181,7 +180,3 @@ export class ChromiumRun {
 
 const placement = ({ width, height, x, y }: PageOptions): string[] =>
   [`--window-size=${width},${height}`, ...(x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`])]
-
-/** An empty page in the window's own colour, so that nothing flashes before the first frame. */
-const placeholder = ({ title, backgroundColor }: PageOptions): string =>
-  `data:text/html,${encodeURIComponent(`<title>${title}</title><body style="background:${backgroundColor}">`)}`

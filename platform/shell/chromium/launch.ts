@@ -31,7 +31,14 @@ const disabledFeatures = [
   'OptimizationHints',
   // Only the application's own pages are ever loaded: sharing a process, the first is there sooner and all take less memory.
   'IsolateOrigins',
-  'site-per-process',
+  'SitePerProcess',
+]
+
+const enabledFeatures = [
+  // Tells the process when a page closes a port.
+  'MessagePortCloseEvent',
+  // The first page would wait for the network's own process, which has next to nothing to do here.
+  'NetworkServiceInProcess2',
 ]
 
 const commonSwitches = [
@@ -59,8 +66,7 @@ const commonSwitches = [
   '--password-store=basic',
   '--use-mock-keychain',
   `--disable-features=${disabledFeatures.join(',')}`,
-  // Tells the process when a page closes a port.
-  '--enable-features=MessagePortCloseEvent',
+  `--enable-features=${enabledFeatures.join(',')}`,
 ]
 
 /** Chromium refuses its sandbox to the superuser, and would put a bar about that above the page. */

@@ -269,8 +269,7 @@ export class Window implements ShellWindow, PageOwner {
 
   async #openPage(): Promise<Page> {
     const { chromium, headless, origin, theme } = this.#host
-    const { title, bridge } = this.#options
-    const target = await chromium.open({ ...this.#frame.placement, title, content: this.#content, backgroundColor: this.#backgroundColor })
+    const target = await chromium.open({ ...this.#frame.placement, content: this.#content })
     const page = new Page(target, this)
     target.onGone = (reason) => this.#onGone(reason)
     if (this.#destroyed) {
@@ -279,7 +278,7 @@ export class Window implements ShellWindow, PageOwner {
     }
     this.#page = page
     target.prepared = page.prepare({
-      bridge,
+      bridge: this.#options.bridge,
       backgroundColor: this.#backgroundColor,
       colorScheme: theme.source,
       headless,
