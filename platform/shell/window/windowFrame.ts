@@ -3,7 +3,6 @@ import type { Protocol } from 'devtools-protocol'
 import { Emitter } from '../../base/event.ts'
 import type { Bounds, WindowOptions } from '../api.ts'
 import type { PageTarget } from '../chromium/chromiumRun.ts'
-import type { Session } from '../chromium/devTools.ts'
 
 type State = NonNullable<Protocol.Browser.Bounds['windowState']>
 
@@ -32,7 +31,8 @@ export class WindowFrame {
   readonly onRestore = this.#changes.restore.event
   readonly onFocus = this.#changes.focus.event
   readonly onBlur = this.#changes.blur.event
-  #system: { browser: Session; page: Session; windowId: number } | undefined
+  #page: PageTarget | undefined
+  #windowId: number | undefined
   #timer: NodeJS.Timeout | undefined
   #bounds: Bounds
   /** Whether the place is chosen, not left to the system. */
@@ -72,31 +72,37 @@ export class WindowFrame {
   }
 
   /** Takes over the system's window of a page. */
-  async attach({ browser, session, id }: PageTarget): Promise<void> {
+  async attach(page: PageTarget): Promise<void> {
     if (this.#headless) return
-    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: id })
-    this.#system = { browser, page: session, windowId }
-    if (this.#placed) {
-      const { x: left, y: top, width, height } = this.#bounds
-      await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
-    }
-    await this.look()
+    this.#page = page
+    const { windowId } = await page.browser.send('Browser.getWindowForTarget', { targetId: page.id })
+    // The page may have gone since it answered.
+    if (this.#page !== page) return
+    this.#windowId = windowId
     this.#timer = setInterval(() => void this.look(), LOOK_MS)
+    const { x: left, y: top, width, height } = this.#bounds
+    if (this.#placed) this.#set({ left, top, width, height })
+    // Hidden before it was there, or when the last page went, it stays so.
+    if (this.#state === 'normal') await this.look()
+    else this.#set({ windowState: this.#state })
   }
 
   detach(): void {
     clearInterval(this.#timer)
-    this.#system = undefined
+    this.#page = undefined
+    this.#windowId = undefined
     this.#setFocused(false)
   }
 
   /** Learns what the person did to the window since the last look. */
   async look(): Promise<void> {
-    const { browser, windowId } = this.#system ?? {}
-    if (!browser || windowId === undefined) return
+    const [page, windowId] = [this.#page, this.#windowId]
+    if (!page || windowId === undefined) return
+    const state = this.#state
     try {
-      const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
-      if (this.#system) this.#update(bounds)
+      const { bounds } = await page.browser.send('Browser.getWindowBounds', { windowId })
+      // An answer from before a change of ours would undo it.
+      if (this.#page === page && this.#state === state) this.#update(bounds)
     } catch {
       // The window has just gone, which its page tells.
     }
@@ -121,7 +127,7 @@ export class WindowFrame {
 
   focus(): void {
     this.show()
-    this.#system?.page.tell('Page.bringToFront')
+    this.#page?.session.tell('Page.bringToFront')
     if (this.#headless) this.#setFocused(true)
   }
 
@@ -142,8 +148,7 @@ export class WindowFrame {
   }
 
   #setState(state: State): void {
-    const { browser, windowId } = this.#system ?? {}
-    if (browser && windowId !== undefined) browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: state } })
+    this.#set({ windowState: state })
     this.#stateChanged(state)
   }
 
@@ -160,11 +165,16 @@ export class WindowFrame {
 
   /** Chromium knows no smallest size, so a window that was left smaller grows back. */
   #keepMinimum(): void {
-    const { browser, windowId } = this.#system ?? {}
     const width = Math.max(this.#bounds.width, this.#min.width)
     const height = Math.max(this.#bounds.height, this.#min.height)
-    if (!browser || windowId === undefined || (width === this.#bounds.width && height === this.#bounds.height)) return
-    browser.tell('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+    if (width !== this.#bounds.width || height !== this.#bounds.height) this.#set({ width, height })
+  }
+
+  #set(bounds: Protocol.Browser.Bounds): void {
+    if (this.#windowId === undefined) return
+    this.#page?.browser.tell('Browser.setWindowBounds', { windowId: this.#windowId, bounds })
+    // The desktop takes its time to do it.
+    this.#timer?.refresh()
   }
 
   #stateChanged(state: State): void {
