@@ -10,24 +10,23 @@ interface MessageRow {
   conversation_id: string
 }
 
-/** Whatever it finds a search has to check and to cut to excerpts, which weighs most where finding is quickest. */
-const kinds = [
-  { name: 'two letters', pattern: /[a-z]{2}/, aim: 10 },
-  { name: 'three letters', pattern: /[a-z]{3}/, aim: 2 },
-  { name: 'two characters', pattern: /[\u4E00-\u9FFF]{2}/, aim: 2 },
-  { name: 'three characters', pattern: /[\u4E00-\u9FFF]{3}/, aim: 2 },
-]
+const kinds = {
+  'two letters': /[a-z]{2}/,
+  'three letters': /[a-z]{3}/,
+  'two characters': /[\u4E00-\u9FFF]{2}/,
+  'three characters': /[\u4E00-\u9FFF]{3}/,
+}
 
 /** The first page of a search, against the plain statements that find the same rows soonest. */
 export async function measureSearch(store: Store): Promise<Ratio[]> {
   const search = new SearchRepo(store)
   const ratios: Ratio[] = []
-  for (const { name, pattern, aim } of kinds) {
+  for (const [name, pattern] of Object.entries(kinds)) {
     const queries = queriesOf(store, pattern)
     const plain = queries.map((query) => plainSearch(store, query))
     const ours = () => timed(async () => queries.forEach((query) => search.query({ query })))
     const base = () => timed(async () => plain.forEach((find) => find()))
-    ratios.push({ name: `Searches for ${name} / plain statements for the same rows`, ...(await sideBySide(20, ours, base)), aim })
+    ratios.push({ name: `Searches for ${name} / plain statements for the same rows`, ...(await sideBySide(20, ours, base)), aim: 2 })
   }
   return ratios
 }
@@ -35,7 +34,7 @@ export async function measureSearch(store: Store): Promise<Ratio[]> {
 /** Paging through a search must bring each hit once. */
 export function checkPages(store: Store): void {
   const search = new SearchRepo(store)
-  for (const { pattern } of kinds) {
+  for (const pattern of Object.values(kinds)) {
     const [query = ''] = queriesOf(store, pattern)
     const expected = store.database.get<{ count: number }>('SELECT count(*) AS count FROM messages WHERE content LIKE ?', `%${query}%`)?.count
     const found: string[] = []

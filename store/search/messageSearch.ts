@@ -7,7 +7,9 @@ import { visibleTopic } from './visibleTopic.ts'
 
 /** With more matches than these, a short query finds a page sooner among the newest messages than in the index. */
 const maxShortMatches = 5_000
-const SCAN_CHUNK = 400
+const SCAN_CHUNK = 200
+/** Among so many of the newest messages a page of a frequent text is found sooner than the index tells how frequent it is. */
+const NEWEST = 1_000
 const PAGE_BUDGET_MS = 120
 
 export interface MessagePage {
@@ -30,10 +32,27 @@ interface Chunk {
 /** The next messages that hold a text, from the index as far as it can answer. */
 export function findMessages(database: Database, query: string, limit: number, after: Cursor | undefined): MessagePage {
   return database.readTransaction(() => {
-    const lookup = new ChatSearchIndex(database).pending() ? undefined : chooseLookup(database, query)
-    const chunks = lookup ? lookUp(database, lookup, limit + 1, after) : walk(database, query, after)
-    return takePage(chunks, limit, after)
+    const isIndexed = !new ChatSearchIndex(database).pending()
+    return takePage(isIndexed ? search(database, query, limit, after) : walk(database, query, after), limit, after)
   })
+}
+
+function* search(database: Database, query: string, limit: number, after: Cursor | undefined): Generator<Chunk> {
+  if (/^.{3}/su.test(query)) {
+    yield* lookUp(database, { sql: phraseSql, text: `body:"${query.replaceAll('"', '""')}"` }, limit + 1, after)
+    return
+  }
+  let position = after
+  let seen = 0
+  for (const chunk of walk(database, query, after)) {
+    yield chunk
+    if (chunk.isLast) return
+    position = chunk.candidates.at(-1)
+    seen += chunk.candidates.length
+    if (seen >= NEWEST) break
+  }
+  const lookup = lookupOfShort(database, query)
+  yield* lookup ? lookUp(database, lookup, limit + 1, position) : walk(database, query, position)
 }
 
 /** Reads on until the page is full or has taken long enough; the next one goes on from there. */
@@ -64,9 +83,9 @@ const isFurther = `${second} <= substr(?3, 1, 19) AND (${second}, messages.rowid
 function* walk(database: Database, query: string, after: Cursor | undefined): Generator<Chunk> {
   for (let position = after, isLast = false; !isLast; ) {
     const candidates = database.all<Candidate>(
-      String.raw`SELECT ${candidateColumns}, content LIKE ?1 ESCAPE '\' AND ${visibleMessage} AS matches
-      FROM messages CROSS JOIN conversations AS topic ON topic.id = messages.conversation_id
-      ${position ? `WHERE ${isFurther}` : ''} ORDER BY ${second} DESC, messages.rowid DESC LIMIT ?2`,
+      String.raw`SELECT ${candidateColumns}, content LIKE ?1 ESCAPE '\'
+        AND EXISTS (SELECT 1 FROM conversations AS topic WHERE topic.id = conversation_id AND ${visibleMessage}) AS matches
+      FROM messages ${position ? `WHERE ${isFurther}` : ''} ORDER BY ${second} DESC, messages.rowid DESC LIMIT ?2`,
       likePattern(query),
       SCAN_CHUNK,
       ...(position ? [position.at, position.row] : []),
@@ -88,8 +107,7 @@ const startsWithText = 'FROM chat_search_trigrams WHERE term >= ?1 AND term < ?1
 const startSql = `SELECT DISTINCT doc AS id ${startsWithText} AND doc < ?2 ORDER BY doc DESC LIMIT ?3`
 
 /** A text of one or two characters is the beginning of trigrams, which have to be sorted. */
-function chooseLookup(database: Database, query: string): Lookup | undefined {
-  if (/^.{3}/su.test(query)) return { sql: phraseSql, text: `body:"${query.replaceAll('"', '""')}"` }
+function lookupOfShort(database: Database, query: string): Lookup | undefined {
   const unusual = query.replaceAll(/[a-z]/gi, '')
   // The index ignores the case of all letters, while LIKE, which answers otherwise, does so only from A to Z.
   if (unusual.toLowerCase() !== unusual.toUpperCase()) return undefined
