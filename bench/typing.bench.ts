@@ -29,10 +29,11 @@ export async function measure(): Promise<Ratio[]> {
   const streaming: number[] = []
   const quiet: number[] = []
   for (let round = 0; round < rounds; round++) {
-    stream.paused = false
-    streaming.push(...(await pressKeys(page)))
     stream.paused = true
     quiet.push(...(await pressKeys(page)))
+    // Last, for a stream that stood still would never notice that nobody reads it any more.
+    stream.paused = false
+    streaming.push(...(await pressKeys(page)))
   }
   await quit(window)
   const ours = median(streaming)
