@@ -47,7 +47,7 @@ function BotChat({ bot, drafts }: { bot: Bot; drafts: Map<string, string> }) {
       {!isNew && (
         <header className={styles['header']}>
           <BotAvatar bot={bot} size={28} state={runId ? 'working' : 'idle'} />
-          <h1>{bot.name}</h1>
+          <h1 title={bot.name}>{bot.name}</h1>
         </header>
       )}
       {isNew && (

@@ -37,7 +37,7 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
             ) : (
               <CachedAvatar look={avatar} size={28} label="" />
             )}
-            <h1>{name}</h1>
+            <h1 title={name}>{name}</h1>
           </header>
           <div className={list['scroller']}>
             <ol className={list['list']} style={userBubbleStyle(avatar?.color, isGroup ? 'group' : 'dm')} aria-label={name}>
