@@ -12,6 +12,8 @@ const processFolders = '{platform,contract,store,main,bridges,tools}'
 // One kind of tests after the other, since the last two start whole browsers.
 export default defineConfig({
   test: {
+    // This limit counts for all projects and is read only here.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {
@@ -38,7 +40,6 @@ export default defineConfig({
           ...limits,
           browser: {
             enabled: true,
-            connectTimeout: limits.testTimeout,
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
