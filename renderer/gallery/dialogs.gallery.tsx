@@ -78,7 +78,12 @@ function Editor({ close }: { close: () => void }) {
           icon="trash"
           tone="red"
           close={() => setAsks(false)}
-          footer={<Button variant="secondary" onClick={() => setAsks(false)}>{say('继续编辑', 'Keep editing')}</Button>}
+          footer={
+            <>
+              <Button variant="ghost" onClick={() => setAsks(false)}>{say('继续编辑', 'Keep editing')}</Button>
+              <Button onClick={close}>{say('放弃', 'Discard')}</Button>
+            </>
+          }
         >
           <p>{say('你写下的内容不会保存。', 'What you wrote will not be saved.')}</p>
         </Overlay>
