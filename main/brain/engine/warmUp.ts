@@ -4,13 +4,12 @@ import { rehearse } from '#platform/models/rehearse.ts'
 import type { Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { dateText } from './prompt.ts'
-import { acceptMessage } from './sending.ts'
 
 /** By then the first screen has its data, or the person has finished with a change. */
 const DELAY_MS = 1500
 
 /**
- * Goes once through what a message needs. Most of its code is loaded, compiled and prepared when it first runs, which the
+ * Goes once through what a reply needs. Most of its code is loaded, compiled and prepared when it first runs, which the
  * first message would otherwise wait for.
  */
 export function scheduleWarmUp(brain: Brain): () => void {
@@ -26,7 +25,6 @@ export function scheduleWarmUp(brain: Brain): () => void {
     await models.find(defaultModel)
     await rehearse(api)
     dateText(new Date())
-    acceptNothing(brain)
   }
   const schedule = (): void => {
     clearTimeout(timer)
@@ -38,21 +36,5 @@ export function scheduleWarmUp(brain: Brain): () => void {
   return () => {
     unsubscribe()
     clearTimeout(timer)
-  }
-}
-
-/** Stores a message and takes it back before anybody can see it. */
-function acceptNothing(brain: Brain): void {
-  const { store } = brain
-  const bot = store.bots.getMain()
-  if (!bot) return
-  const taken = new Error('Taken back')
-  try {
-    store.database.transaction(() => {
-      acceptMessage(brain, bot, { botId: bot.id, text: '…', newTopic: true }, [], () => false)
-      throw taken
-    })
-  } catch (error) {
-    if (error !== taken) throw error
   }
 }
