@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 
 import type { Protocol } from 'devtools-protocol'
 
@@ -40,6 +41,11 @@ export interface PageTarget {
   onGone: (reason: 'closed' | 'crashed') => void
 }
 
+interface ExpectedPage {
+  content: PageContent
+  page: PromiseWithResolvers<PageTarget>
+}
+
 const CLOSE_MS = 5_000
 
 /** What a window opens with. The page that it is opened for replaces it, mostly before it is seen. */
@@ -54,7 +60,7 @@ export class ChromiumRun {
   readonly #devTools: DevTools
   readonly #kill: () => void
   readonly #pages = new Map<string, PageTarget>()
-  readonly #expected: { content: PageContent; page: PromiseWithResolvers<PageTarget> }[] = []
+  readonly #expected: ExpectedPage[] = []
   /** Frames and workers ask under numbers of their own, and all windows of an application show pages of one folder. */
   #folder: string | undefined
 
@@ -77,24 +83,21 @@ export class ChromiumRun {
     this.#executable = executable
     this.#devTools = running.devTools
     this.#kill = running.kill
-    this.firstPage = this.#expect(content)
+    this.firstPage = this.#expect(content).page.promise
     this.ended = running.ended
     void running.ended.then(() => this.#gone())
     this.#listen(running.devTools.browser)
   }
 
-  async open(options: PageOptions): Promise<PageTarget> {
-    const page = this.#expect(options.content)
-    if (this.#options.headless) {
-      const { width, height } = options
-      await this.#devTools.browser.send('Target.createTarget', { url: EMPTY_PAGE, width, height, newWindow: true })
-    } else {
-      // A second Chromium on the same profile hands its window to the first: the only way to one without an address bar.
-      const switches = [`--user-data-dir=${this.#options.profile}`, `--app=${EMPTY_PAGE}`, ...placement(options), ...superuserSwitches()]
-      const opener = spawn(this.#executable, switches, { stdio: 'ignore' })
-      opener.on('error', () => {})
-    }
-    return page
+  open(options: PageOptions): Promise<PageTarget> {
+    const expected = this.#expect(options.content)
+    this.#openWindow(options).catch((error: unknown) => {
+      // Else the next window's page would be taken for this one's.
+      const place = this.#expected.indexOf(expected)
+      if (place >= 0) this.#expected.splice(place, 1)
+      expected.page.reject(error)
+    })
+    return expected.page.promise
   }
 
   async close(): Promise<void> {
@@ -105,11 +108,22 @@ export class ChromiumRun {
     inTime.abort()
   }
 
-  #expect(content: PageContent): Promise<PageTarget> {
-    const page = Promise.withResolvers<PageTarget>()
-    this.#expected.push({ content, page })
+  async #openWindow(options: PageOptions): Promise<void> {
+    if (this.#options.headless) {
+      const { width, height } = options
+      await this.#devTools.browser.send('Target.createTarget', { url: EMPTY_PAGE, width, height, newWindow: true })
+      return
+    }
+    // A second Chromium on the same profile hands its window to the first: the only way to one without an address bar.
+    const switches = [`--user-data-dir=${this.#options.profile}`, `--app=${EMPTY_PAGE}`, ...placement(options), ...superuserSwitches()]
+    await once(spawn(this.#executable, switches, { stdio: 'ignore' }), 'spawn')
+  }
+
+  #expect(content: PageContent): ExpectedPage {
+    const expected = { content, page: Promise.withResolvers<PageTarget>() }
+    this.#expected.push(expected)
     if ('folder' in content) this.#folder = content.folder
-    return page.promise
+    return expected
   }
 
   #listen(browser: Session): void {

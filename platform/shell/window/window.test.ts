@@ -190,3 +190,17 @@ test('links open nothing and leave nothing', async () => {
   expect(await said).toBe('https://fixture.app/index.html#part')
   expect(links).toEqual(['https://a.example/', 'https://c.example/'])
 })
+
+test('a window that fails to open takes no page from the next one', async () => {
+  await fixture.openWindow('<p>Hello').load('index.html')
+  const broken = fixture.shell.createWindow({
+    title: '',
+    width: 0.5,
+    height: 1,
+    backgroundColor: '#ffffff',
+    pages: fixture.folder,
+    bridge: { page: '', privileged: '', argv: [] },
+  })
+  await expect(broken.load('index.html')).rejects.toThrow('Target.createTarget')
+  await fixture.openWindow('<p>Hello').load('index.html')
+})
