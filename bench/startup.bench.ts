@@ -1,10 +1,9 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { join } from 'node:path'
 
-import { chromium, type Browser } from 'playwright-core'
+import { chromium } from 'playwright-core'
 
 import { findChromium } from '#platform/shell/chromium/find.ts'
+import { launchChromium } from '#platform/shell/chromium/launch.ts'
 import { devToolsAddress } from '#platform/shell/testing/devToolsAddress.ts'
 
 import { attachClient } from '../test/client.ts'
@@ -27,28 +26,31 @@ export async function measure(): Promise<Ratio[]> {
 async function ourFirstFrame(folder: string): Promise<number> {
   const start = Date.now()
   await using program = startProgram(folder, [], { VESKBOT_DEVTOOLS: '1' })
-  const painted = await firstPaint(join(folder, 'gui-instance'))
+  const painted = await firstPaint(join(folder, 'gui-instance'), '**/index.html')
   process.kill(program.pid, 'SIGTERM')
   await program.ended
   return painted - start
 }
 
+/** With the very switches that our own window has, so that none of them makes us look faster than we are. */
 async function bareFirstFrame(folder: string): Promise<number> {
+  const executable = findChromium() ?? 'chromium'
+  const page = 'data:text/html,<p>Hello'
   const start = Date.now()
-  const root = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  const flags = ['--headless=new', '--remote-debugging-port=0', `--user-data-dir=${join(folder, 'chromium')}`, '--no-first-run']
-  const quiet = ['--disable-background-networking', '--disable-component-update', '--disable-sync', '--password-store=basic']
-  const browser = spawn(findChromium() ?? 'chromium', [...flags, ...quiet, ...root, '--app=data:text/html,<p>Hello'], { stdio: 'ignore' })
-  const ended = once(browser, 'exit')
-  const painted = await firstPaint(folder)
-  await ended
+  const browser = await launchChromium({ executable, profile: join(folder, 'chromium'), headless: true, page, openPort: true, switches: [] })
+  const painted = await firstPaint(folder, page)
+  await browser.ended
   return painted - start
 }
 
-/** When the window that is starting painted first, by the wall clock; closes the browser's side of it. */
-async function firstPaint(folder: string): Promise<number> {
+/** When the page at that address painted first, by the wall clock; closes the browser's side of the window. */
+async function firstPaint(folder: string, address: string): Promise<number> {
   const browser = await chromium.connectOverCDP(await devToolsAddress(folder, AbortSignal.timeout(30_000)))
-  const page = await pageOf(browser)
+  const [context] = browser.contexts()
+  const page = context?.pages()[0] ?? (await context?.waitForEvent('page'))
+  if (!page) throw new Error('The window has no page')
+  // What stands in a window before its page is no frame of ours.
+  await page.waitForURL(address, { waitUntil: 'commit' })
   const painted = await page.evaluate<number>(`new Promise((resolve) => {
     const observer = new PerformanceObserver((list) => resolve(performance.timeOrigin + list.getEntries()[0].startTime))
     observer.observe({ type: 'paint', buffered: true })
@@ -56,13 +58,6 @@ async function firstPaint(folder: string): Promise<number> {
   const session = await browser.newBrowserCDPSession()
   await session.send('Browser.close').catch(() => {})
   return painted
-}
-
-async function pageOf(browser: Browser) {
-  const [context] = browser.contexts()
-  const page = context?.pages()[0] ?? (await context?.waitForEvent('page'))
-  if (!page) throw new Error('The window has no page')
-  return page
 }
 
 async function brainReady(folder: string): Promise<number> {
