@@ -83,11 +83,12 @@ async function galleryPages(browser: Browser, address: string): Promise<string[]
   return names
 }
 
-/** Waits for what moves to arrive; what moves for ever is not waited for. */
+/** Waits for what moves to arrive; what moves for ever or only later is not waited for. */
 async function settled(page: Page): Promise<void> {
   await page.evaluate(`Promise.allSettled(
     document.getAnimations()
       .filter((animation) => animation.effect.getComputedTiming().iterations !== Infinity)
+      .filter((animation) => animation.effect.getComputedTiming().progress !== null)
       .map((animation) => animation.finished),
   ).then(() => {})`)
 }

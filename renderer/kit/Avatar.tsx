@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react'
+import { type AnimationEvent, type CSSProperties, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
@@ -54,7 +54,7 @@ export function Avatar({
           {label && <title>{label}</title>}
           {color === 'ink' && <path d={body} className={styles['edge']} />}
           <path d={body} fill={`var(--avatar-${color})`} stroke={`var(--avatar-${color})`} strokeWidth={6} strokeLinejoin="round" />
-          <g className={styles['eyes']}>
+          <g className={styles['eyes']} onAnimationEnd={blinkAgain}>
             <path d={filled} fill={eyeColor} />
             <path d={stroked} fill="none" stroke={eyeColor} strokeWidth={strokeWidth} strokeLinecap="round" strokeLinejoin="round" />
           </g>
@@ -62,6 +62,11 @@ export function Avatar({
       )}
     </span>
   )
+}
+
+/** An endless animation has the page drawn sixty times a second, also in the long time between two blinks. */
+function blinkAgain({ currentTarget }: AnimationEvent<SVGGElement>): void {
+  for (const animation of currentTarget.getAnimations()) animation.play()
 }
 
 /** As a Bot's record keeps it: names that nobody has checked. */
