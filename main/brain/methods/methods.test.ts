@@ -53,6 +53,30 @@ test('a provider that is set up tells itself which models it has by now', async 
   }
 })
 
+test('a slow provider is asked once for its models, whatever the others answer meanwhile', async () => {
+  const { client } = brain
+  const saved = Promise.withResolvers<void>()
+  const request = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url) => {
+    if (!(url instanceof URL && url.host === 'api.openai.com')) await saved.promise
+    return Response.json({ data: [{ id: 'gpt-5-nano' }, { id: 'deepseek-chat' }] })
+  })
+  try {
+    for (const providerId of ['openai', 'deepseek']) await client.call('providers.setApiKey', { providerId, apiKey: 'sk-0123456789abcdef' })
+    const changed = () => new Promise<void>((resolve) => client.on('providers.changed', () => resolve()))
+    const first = changed()
+    await client.call('models.list', { availableOnly: true })
+    await first
+    await client.call('models.list', { availableOnly: true })
+    const second = changed()
+    saved.resolve()
+    await second
+    expect(await client.call('models.list', { availableOnly: true })).toMatchObject([{ provider: 'openai' }, { provider: 'deepseek' }])
+    expect(request).toHaveBeenCalledTimes(2)
+  } finally {
+    request.mockRestore()
+  }
+})
+
 test('a custom provider keeps what an update leaves out, also over a restart', async () => {
   await using server = await startModelServer()
   const connection = { baseUrl: server.baseUrl, api: 'openai-completions', headers: { 'x-team': 'blue' } } as const

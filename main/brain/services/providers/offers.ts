@@ -21,7 +21,7 @@ export class Offers {
     this.#brain = brain
     this.#providers = providers
     // A new key may open what the old one did not.
-    providers.onChange(() => this.#asked.clear())
+    providers.onChange((id) => this.#asked.delete(id))
   }
 
   /** Does its work in the background; a change is told as every other change of the providers. */

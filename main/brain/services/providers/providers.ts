@@ -21,7 +21,8 @@ export class Providers {
   /** As they are stored; each message asks for one, and some list thousands of models. */
   readonly #known = new Map<string, StoredProvider>()
   readonly #endpoints = new Map<string, Promise<ModelEndpoint | undefined>>()
-  readonly #changes = new Emitter<void>()
+  readonly #changes = new Emitter<string>()
+  /** Tells the id of the provider that changed. */
   readonly onChange = this.#changes.event
 
   constructor(brain: Brain) {
@@ -53,7 +54,7 @@ export class Providers {
     return provider?.kind === 'custom' ? provider.config.api : knownProvider(id)?.api
   }
 
-  /** Where and how a provider is reached; nothing while it isn't set up. The same object until something changes. */
+  /** Where and how a provider is reached; nothing while it isn't set up. The same object until the provider changes. */
   endpoint(id: string): Promise<ModelEndpoint | undefined> {
     const known = this.#endpoints.get(id)
     if (known) return known
@@ -147,7 +148,7 @@ export class Providers {
       return
     }
     this.#repo.remove(id)
-    this.#changed()
+    this.#changed(id)
   }
 
   customInfo(id: string): CustomProviderInfo {
@@ -186,13 +187,13 @@ export class Providers {
 
   #save(provider: StoredProvider): void {
     this.#repo.save(provider)
-    this.#changed()
+    this.#changed(provider.id)
   }
 
-  #changed(): void {
-    this.#known.clear()
-    this.#endpoints.clear()
-    this.#changes.fire()
+  #changed(id: string): void {
+    this.#known.delete(id)
+    this.#endpoints.delete(id)
+    this.#changes.fire(id)
     this.#brain.emit('providers.changed', {})
   }
 
