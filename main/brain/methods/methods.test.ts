@@ -115,7 +115,9 @@ test('requests go through the chosen proxy with its credentials, and none of the
     expect(config).toEqual({ enabled: true, address: `http://${host}/`, hasCredentials: true })
     expect(await client.call('network.test')).toMatchObject({ ok: false, reason: 'proxy_auth_failed' })
     expect(asked).toEqual(['api.openai.com:443', `Basic ${Buffer.from('ann:p@ss').toString('base64')}`])
+    const earlier = client.call('network.setConfig', { enabled: true, address: `http://bob:secret@${host}` })
     expect(await client.call('network.setConfig', { enabled: false, clearCredentials: true })).toMatchObject({ hasCredentials: false })
+    await earlier
     expect(await client.call('network.test')).toMatchObject({ reason: 'disabled' })
   } finally {
     proxy.close()

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { PublicProxyAddressSchema, type NetworkProxyConfig, type NetworkProxySet } from '#contract/app/network.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { createSerialQueue } from '#platform/base/serialQueue.ts'
 import { StoredRecord } from '#store/settings/records.ts'
 
 import type { Brain } from '../../brain.ts'
@@ -22,6 +23,9 @@ const OWN_COMPUTER = 'localhost,127.0.0.1,[::1]'
 export class Network {
   readonly #brain: Brain
   readonly #record: StoredRecord<typeof ProxyRecordSchema>
+  // One after the other, so that the last one stays however long the key ring takes for an earlier one.
+  readonly #changes = createSerialQueue()
+  readonly #uses = createSerialQueue()
   #applied = Promise.resolve()
   #takeOff = (): void => {}
 
@@ -49,7 +53,11 @@ export class Network {
     }
   }
 
-  async set({ enabled, address: entered, clearCredentials }: NetworkProxySet): Promise<NetworkProxyConfig> {
+  set(choice: NetworkProxySet): Promise<NetworkProxyConfig> {
+    return this.#changes(() => this.#change(choice))
+  }
+
+  async #change({ enabled, address: entered, clearCredentials }: NetworkProxySet): Promise<NetworkProxyConfig> {
     const old = this.#read()
     const { address, userInfo } = entered ? split(entered) : { address: entered === null ? null : old.address, userInfo: undefined }
     if (enabled && !address) throw new RpcError(RpcErrorCodes.invalidParams, 'proxy_address_required')
@@ -66,9 +74,8 @@ export class Network {
     return this.#record.get() ?? { enabled: false, address: null, credentials: null }
   }
 
-  /** One change after the other, so that the last one stays. */
   #apply(): void {
-    this.#applied = this.#applied.catch(() => {}).then(() => this.#useProxy(this.#read()))
+    this.#applied = this.#uses(() => this.#useProxy(this.#read()))
     // Whoever sends a request waits for it and meets the failure.
     this.#applied.catch(() => {})
   }
