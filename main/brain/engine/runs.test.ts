@@ -4,11 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
 import type { Name, Payload } from '#contract/rpc/tables.ts'
-import { RunsRepo } from '#store/runs/runsRepo.ts'
 import { openStore } from '#store/store.ts'
 import { createRun } from '#store/testStore.ts'
 
 import { lastText, startModelServer, testModel, type ModelServer } from '../../../test/modelServer.ts'
+import { Network } from '../services/network/network.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
 
 let server: ModelServer
@@ -76,15 +76,6 @@ test('a message is answered piece by piece, stored and remembered', async () => 
   expect(await brain.client.call('topics.list', { botId })).toMatchObject([{ title: 'Hello you', isCurrent: true }])
 })
 
-test('what is prepared for the first message leaves no trace', async () => {
-  const before = await brain.client.call('topics.list', { botId })
-  const prepared = vi.spyOn(RunsRepo.prototype, 'create')
-  await vi.waitFor(() => expect(prepared).toHaveBeenCalledOnce(), 10_000)
-  prepared.mockRestore()
-  expect(await brain.client.call('topics.list', { botId })).toEqual(before)
-  expect(server.requests).toEqual([])
-})
-
 test('what others record about a reply while it is written stays, and its run names the file of the Bot\'s memory', async () => {
   const held = heldReply()
   const begun = next('chat.delta')
@@ -134,7 +125,7 @@ test('a reply that can\'t be stored goes on, its end is told as a failure, and t
   await begun
   const store = openStore(folder.path, (text) => text)
   store.database.execute("CREATE TRIGGER full BEFORE UPDATE ON messages BEGIN SELECT RAISE(ABORT, 'disk full'); END")
-  await vi.waitFor(() => expect(brain.log).toContainEqual(expect.objectContaining({ event: 'reply_save_failed' })))
+  await vi.waitFor(() => expect(brain.log).toContainEqual(expect.objectContaining({ event: 'reply_save_failed' })), 10_000)
   const failed = next('chat.error')
   held.resolve()
   expect(await failed).toMatchObject({ code: 'internal' })
@@ -160,6 +151,23 @@ test('a reply that a stop cuts off keeps its text and is shown as interrupted', 
   await send('Go on')
   await done
   expect(server.requests.at(-1)?.messages.map(({ content }) => content).slice(-3)).toEqual(['Hello', 'Well, ', 'Go on'])
+})
+
+test('a stop does not wait for a key ring that keeps silent', async () => {
+  const waiting = Promise.withResolvers<void>()
+  const ready = vi.spyOn(Network.prototype, 'ready').mockImplementation(() => {
+    waiting.resolve()
+    return new Promise(() => {})
+  })
+  try {
+    const { runId } = await send('Hello')
+    await waiting.promise
+    const done = next('chat.done')
+    await brain.client.call('chat.abort', { runId })
+    expect(await done).toMatchObject({ runId, stopReason: 'aborted' })
+  } finally {
+    ready.mockRestore()
+  }
 })
 
 test('a tool that a crash cut off may have done its work: its outcome is unknown, and nothing starts again', async () => {

@@ -110,7 +110,7 @@ class Runs {
       try {
         await run.execute()
       } catch (error) {
-        // Its end could not be stored, which the next start makes up for; the topic must go on.
+        // Nobody could be told how it ended; the topic must go on.
         this.#brain.logger.error(`run end failed ${error instanceof Error ? error.stack : ''}`)
       }
       this.#active.delete(run.id)

@@ -5,6 +5,7 @@ import { ExtensionHost } from '#platform/agent/extension.ts'
 import { runAgent, type AgentInput, type AgentResult, type AgentRun } from '#platform/agent/run.ts'
 import type { Session } from '#platform/agent/session.ts'
 import { errorCode } from '#platform/base/systemError.ts'
+import { untilAborted } from '#platform/base/wait.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 import type { ImagePart, TextPart, UserMessage } from '#platform/models/message.ts'
 
@@ -36,8 +37,10 @@ export interface Listener extends Required<Pick<AgentRun, 'onPiece' | 'takeInput
 
 /** Lets the Bot answer the question in the session of its topic. */
 export async function work(brain: Brain, sessions: Sessions, task: Task, listener: Listener, signal: AbortSignal): Promise<AgentResult> {
-  await networkOf(brain).ready()
-  const [model, session] = await Promise.all([resolveModel(brain, task.model), sessions.open(task)])
+  // The key ring may take long to answer, and a stop must not wait for it.
+  await untilAborted(networkOf(brain).ready(), signal)
+  const model = await untilAborted(resolveModel(brain, task.model), signal)
+  const session = await sessions.open(task)
   try {
     return await answerIn(session, brain, model, task, listener, signal)
   } finally {
