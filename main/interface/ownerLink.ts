@@ -105,6 +105,7 @@ export class OwnerLink {
         connection ??= await this.#openNext(signal)
         await connection.control({ type: 'attach' }, signal)
         this.#disconnected = false
+        this.#nextTry = undefined
         return await attached(signal)
       } catch (error) {
         this.#disconnected = true
