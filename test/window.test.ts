@@ -1,3 +1,6 @@
+import { mkdir, rename, rmdir } from 'node:fs/promises'
+import { join } from 'node:path'
+
 import { test } from 'vitest'
 
 import { readDescriptor } from '#main/startup/descriptor.ts'
@@ -31,7 +34,17 @@ test('a person connects a model, talks to the main Bot, and finds it all again a
 
     process.kill((await readDescriptor(folder.path)).pid, 'SIGKILL')
     await page.getByText('Starting').waitFor()
-    await page.getByRole('button', { name: 'Try again' }).click()
+    const again = page.getByRole('button', { name: 'Try again' })
+    await again.waitFor()
+    const data = join(folder.path, 'veskbot.db')
+    await rename(data, `${data}.away`)
+    await mkdir(data)
+    await again.click()
+    await again.waitFor({ state: 'detached' })
+    await again.waitFor()
+    await rmdir(data)
+    await rename(`${data}.away`, data)
+    await again.click()
     await page.getByText('Starting').waitFor({ state: 'detached' })
     server.answer = () => ['Of course.']
     await message.fill('Still there?')

@@ -2,7 +2,7 @@ import type { BackgroundStatus } from '#contract/wire/status.ts'
 
 /** Where the interface client stands between its start and its exit. */
 export interface ClientState {
-  /** The brain's status as the owner last told it. */
+  /** How the brain is for this window, whose way to it may be lost too. */
   status: BackgroundStatus['state']
   attached: boolean
   /** The page's channels are served. */

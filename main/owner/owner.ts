@@ -236,7 +236,8 @@ class BackgroundOwner implements ControlledOwner {
     this.#stopReport.requested(failure)
     this.state.update({ lifecycle: 'stopping' })
     this.clients.dispose()
-    this.server.broadcast({ kind: 'quit', stop: true })
+    // Whoever waits for an owner that can't start is told so by its window, which must stay for that.
+    if (!this.#startFailed) this.server.broadcast({ kind: 'quit', stop: true })
   }
 
   #finish(): void {
