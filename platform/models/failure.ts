@@ -75,7 +75,7 @@ function reasonOf(status: number, detail: string): ModelFailureReason {
 }
 
 const isOverflow = (detail: string): boolean =>
-  /context.{0,10}(length|window|size)|prompt is too long|too many (input )?tokens|maximum.{0,30}tokens|input token count/i.test(detail)
+  /context.{0,10}(length|window|size|limit)|prompt is too long|too many (input )?tokens|maximum.{0,30}tokens|input token count/i.test(detail)
 
 function waitingTime(retryAfter: string): number | undefined {
   const ms = /^\d+$/.test(retryAfter) ? Number(retryAfter) * 1000 : Date.parse(retryAfter) - Date.now()

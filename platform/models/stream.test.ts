@@ -83,6 +83,7 @@ const refusals: [string, Reply, string][] = [
   ['too many requests', { status: 429, message: 'Slow down' }, 'rate_limited'],
   ['an empty account', { status: 429, message: 'insufficient_quota' }, 'quota_exhausted'],
   ['too long a prompt', { status: 400, message: 'This exceeds the maximum context length of 8192 tokens' }, 'context_overflow'],
+  ['too little room for the reply', { status: 400, message: 'input length and `max_tokens` exceed context limit: 150000 + 64000 > 200000' }, 'context_overflow'],
   ['an unknown model', { status: 404, message: 'No such model' }, 'provider_rejected'],
   ['a busy server', { status: 503, message: 'Later' }, 'provider_overloaded'],
 ]
