@@ -2,7 +2,7 @@ import type { Section } from '../section.ts'
 
 export const section = {
   'setup.title': ['连接一个 AI 模型', 'Connect an AI model'],
-  'setup.subtitle': ['选择你已经在用的服务，之后随时可以更换。', 'Choose a service you already use. You can change it later.'],
+  'setup.subtitle': ['选择你已经在用的服务。', 'Choose a service that you already use.'],
   'setup.more': ['更多服务', 'More services'],
   'setup.local': ['这台电脑上的模型', 'A model on this computer'],
   'setup.localHint': ['Ollama、LM Studio 等', 'Ollama, LM Studio and others'],
