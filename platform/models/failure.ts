@@ -1,5 +1,7 @@
 import type { APICallError } from '@ai-sdk/provider'
 
+import { errorCode } from '../base/systemError.ts'
+
 /** Why a model did not answer. */
 export type ModelFailureReason =
   | 'auth_failed'
@@ -63,7 +65,7 @@ const isApiCallError = (error: unknown): error is APICallError =>
 
 /** What `fetch` throws when a connection cannot be made or breaks in the middle of an answer. */
 const isConnectionFault = (error: unknown): error is Error =>
-  error instanceof Error && (error instanceof TypeError || error.name === 'AbortError' || ('code' in error && typeof error.code === 'string'))
+  error instanceof Error && (error instanceof TypeError || error.name === 'AbortError' || errorCode(error) !== undefined)
 
 function reasonOf(status: number, detail: string): ModelFailureReason {
   if (status === 401 || status === 403) return 'auth_failed'

@@ -1,3 +1,4 @@
+import { createSerialQueue } from '#platform/base/serialQueue.ts'
 import type { ShellSecrets } from '#platform/shell/api.ts'
 
 import type { Logger } from '../../log/logger.ts'
@@ -40,7 +41,7 @@ type Method = 'available' | 'encrypt' | 'decrypt'
 export function createSecureStorage(secrets: ShellSecrets, logger: Logger, { platform, health }: SecureStorageOptions): SecureStorage {
   const lifetime = new AbortController()
   const calls: Record<Method, number> = { available: 0, encrypt: 0, decrypt: 0 }
-  let queue: Promise<unknown> = Promise.resolve()
+  const inOrder = createSerialQueue()
   let outstanding = 0
   let writing = 0
   let sequence = 0
@@ -77,9 +78,8 @@ export function createSecureStorage(secrets: ShellSecrets, logger: Logger, { pla
         if (method === 'encrypt') writing--
       }
     }
-    const work = queue.then(run).finally(() => outstanding--)
     // The next call waits for the store itself, whatever became of this caller.
-    queue = work.catch(() => {})
+    const work = inOrder(run).finally(() => outstanding--)
 
     const { promise: ended, reject } = Promise.withResolvers<never>()
     const close = (): void => {
