@@ -36,6 +36,7 @@ export interface DrainOptions {
 }
 
 const EXIT_MS = 100_000
+const EXIT_POLL_MS = 25
 
 /** What an interface does with its owner when it exits. The connection stays open; closing it is the caller's. */
 export async function drainBackgroundOwner(options: DrainOptions): Promise<'stopped' | 'detached' | 'unattached'> {
@@ -116,10 +117,12 @@ export async function waitBackgroundExit(dataDir: string, pid: number, signal = 
   const unwatch = watchFolder(folder, wake.notify)
   try {
     while (!signal.aborted) {
-      const published = await findDescriptor(dataDir)
-      // One that was killed has left its record behind.
-      if (published?.pid === pid ? await ownerGone(dataDir, published) : !published && !processAlive(pid)) return
-      await wake.wait(published ? 50 : 25, signal).catch(() => {})
+      if (!processAlive(pid)) {
+        const left = await findDescriptor(dataDir)
+        // One that was killed leaves its record behind, and its brain for a moment longer.
+        if (!left || (left.pid === pid && (await ownerGone(dataDir, left)))) return
+      }
+      await wake.wait(EXIT_POLL_MS, signal).catch(() => {})
     }
     throw new Error('background_actual_exit_unconfirmed')
   } finally {
