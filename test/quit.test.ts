@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 
 import { expect, test } from 'vitest'
 
@@ -14,10 +14,11 @@ test.each([
 ])('a person who quits during a start %s is obeyed', async (_, environment) => {
   await using folder = await createDataFolder()
   await using program = startProgram(folder.path, [], environment)
-  const log = `${folder.path}/gui-logs/${new Date().toISOString().slice(0, 10)}.log`
-  await expect.poll(() => readFile(log, 'utf8').catch(() => ''), { timeout: 30_000 }).toContain('gui_window_created')
+  // Made just before the owner is started.
+  const runtime = `${folder.path}/background-runtime`
+  await expect.poll(() => readdir(runtime).catch(() => undefined), { timeout: 30_000 }).toBeDefined()
   process.kill(program.pid, 'SIGTERM')
   expect(await Promise.race([program.ended, sleep(15_000)])).toBe(0)
   // The owner that was already on its way finds nobody and ends as well.
-  await expect.poll(() => readdir(`${folder.path}/background-runtime`), { timeout: 30_000 }).not.toContain('owner.json')
+  await expect.poll(() => readdir(runtime), { timeout: 30_000 }).not.toContain('owner.json')
 }, 90_000)

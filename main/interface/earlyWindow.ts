@@ -33,6 +33,8 @@ export interface EarlyWindow extends MainWindow {
   saved: SavedDesktop
   /** Fails when the page can't be loaded. */
   documentLoad: Promise<void>
+  /** The page's document has begun, or never will. */
+  document: Promise<void>
   /** The page has what its first frame shows, or never will. */
   firstFrame: Promise<void>
   /** The client takes the window over. */
@@ -45,6 +47,7 @@ const FIRST_FRAME_ANSWERS = 3
 export function createEarlyWindow({ shell, dataDir, opened, logger, redactor, systemLocale }: EarlyWindowOptions): EarlyWindow {
   const startedAt = performance.now()
   const created = sinceProcessMs()
+  const document = Promise.withResolvers<void>()
   const firstFrame = Promise.withResolvers<void>()
   const adopted = Promise.withResolvers<void>()
   // Until the client decides, a request to quit is granted: the window must not stay open against it.
@@ -71,9 +74,14 @@ export function createEarlyWindow({ shell, dataDir, opened, logger, redactor, sy
       },
     },
   })
-  main.window.onClosed(() => firstFrame.resolve())
+  const giveUp = (): void => {
+    document.resolve()
+    firstFrame.resolve()
+  }
+  main.window.onNavigated(document.resolve)
+  main.window.onClosed(giveUp)
   const documentLoad = main.window.load('index.html')
-  documentLoad.catch(() => firstFrame.resolve())
+  documentLoad.catch(giveUp)
   const durationMs = Math.round(performance.now() - startedAt)
   logger.info({ module: 'startup', event: 'gui_window_created', sinceProcessMs: created, durationMs })
   return {
@@ -81,6 +89,7 @@ export function createEarlyWindow({ shell, dataDir, opened, logger, redactor, sy
     foreground: trackWindowForeground(main.window),
     saved: opened.saved,
     documentLoad,
+    document: document.promise,
     firstFrame: firstFrame.promise,
     adopt(client) {
       forgetQuits()

@@ -5,7 +5,6 @@ import type { OpenedWindow } from '../interface/openWindow.ts'
 import type { OwnerPrelaunch } from './prelaunchOwner.ts'
 import type { RoleOptions } from './startMain.ts'
 
-const DECISION_MS = 1000
 const FIRST_FRAME_MS = 3000
 
 /** Fills the opened window and runs the client behind it. Gives when the person last did something there. */
@@ -23,14 +22,17 @@ export async function startInterface(options: RoleOptions & { opened: OpenedWind
   early.window.onFocus(onInput)
   let prelaunch: OwnerPrelaunch | undefined
   try {
-    const { prelaunchBackground } = await import('./prelaunchOwner.ts')
+    // The client loads while the browser starts. The owner and its brain would take the processor from both, and with it
+    // more from the first frame than they gain by being earlier.
+    const [{ startGuiClient }, { prelaunchBackground }] = await Promise.all([
+      import('../interface/client.ts'),
+      import('./prelaunchOwner.ts'),
+      Promise.race([early.document, sleep(FIRST_FRAME_MS, signal)]),
+    ])
     signal.throwIfAborted()
     prelaunch = prelaunchBackground({ dataDir, version, dev, env: originalEnv })
-    // The owner's start comes before the loading of the client, which would hold it up.
-    await Promise.race([prelaunch.decided, sleep(DECISION_MS, signal)])
     timing.mark('owner_prelaunch')
-    const firstFrame = Promise.race([early.firstFrame, sleep(FIRST_FRAME_MS, signal)])
-    const [{ startGuiClient }] = await Promise.all([import('../interface/client.ts'), firstFrame])
+    await Promise.race([early.firstFrame, sleep(FIRST_FRAME_MS, signal)])
     timing.mark('first_frame_served')
     timing.report(logger, 'gui_setup')
     await startGuiClient({ ...options, prelaunch, early, systemLocale: Promise.resolve(shell.app.locale) })
