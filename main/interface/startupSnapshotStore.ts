@@ -4,6 +4,7 @@ import { mkdir, open, readdir, rename, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 
 import { type StartupSnapshot, StartupSnapshotSchema } from '#contract/desktop/startupSnapshot.ts'
+import { createSerialQueue } from '#platform/base/serialQueue.ts'
 import { errorCode, unlessMissing } from '#platform/base/systemError.ts'
 
 import type { Logger } from '../log/logger.ts'
@@ -24,8 +25,8 @@ export interface StartupSnapshotStore {
 
 export function createStartupSnapshotStore(folder: string, logger: Logger, redactor: Redactor): StartupSnapshotStore {
   const file = join(folder, 'startup-display.json')
+  const inOrder = createSerialQueue()
   let cleared = false
-  let queue: Promise<unknown> = Promise.resolve()
   let identity: Stats | undefined
   let unusable: unknown
   try {
@@ -45,13 +46,6 @@ export function createStartupSnapshotStore(folder: string, logger: Logger, redac
     const replaced = identity && (identity.dev !== found.dev || identity.ino !== found.ino)
     if (!found.isDirectory() || realpathSync(folder) !== resolve(folder) || replaced) throw new Error('startup_cache_directory_changed')
     identity = found
-  }
-
-  /** One after another; a failed job doesn't stop the next. */
-  function enqueue(job: () => Promise<void>): Promise<void> {
-    const done = queue.then(job)
-    queue = done.catch(() => {})
-    return done
   }
 
   async function removeOwn(path: string): Promise<void> {
@@ -106,11 +100,11 @@ export function createStartupSnapshotStore(folder: string, logger: Logger, redac
     },
     async save(value) {
       const snapshot = StartupSnapshotSchema.parse(value)
-      await enqueue(() => write(snapshot))
+      await inOrder(() => write(snapshot))
     },
     async clear() {
       cleared = true
-      await enqueue(() => unlessMissing(removeAll()))
+      await inOrder(() => unlessMissing(removeAll()))
     },
   }
 }
