@@ -7,9 +7,8 @@ import { visibleTopic } from './visibleTopic.ts'
 
 /** With more matches than these, a short query finds a page sooner among the newest messages than in the index. */
 const maxShortMatches = 5_000
-const SCAN_CHUNK = 200
-/** Among so many of the newest messages a page of a frequent text is found sooner than the index tells how frequent it is. */
-const NEWEST = 1_000
+/** So many messages are looked at in one statement. */
+const SCAN_CHUNK = 1_000
 const PAGE_BUDGET_MS = 120
 
 export interface MessagePage {
@@ -18,82 +17,90 @@ export interface MessagePage {
   next?: Cursor | undefined
 }
 
-interface Candidate extends Cursor {
+interface Hit extends Cursor {
   id: string
-  /** 1 when it is a hit. */
-  matches: number
 }
 
+/** The first hits on the way to `end`. Nothing follows a chunk without an end. */
 interface Chunk {
-  candidates: Candidate[]
-  isLast: boolean
+  hits: Hit[]
+  end: Cursor | undefined
 }
+
+/** Before every message. */
+const start: Cursor = { at: '9999-12-31T23:59:59.999Z', row: Number.MAX_SAFE_INTEGER }
 
 /** The next messages that hold a text, from the index as far as it can answer. */
-export function findMessages(database: Database, query: string, limit: number, after: Cursor | undefined): MessagePage {
+export function findMessages(database: Database, query: string, limit: number, after = start): MessagePage {
   return database.readTransaction(() => {
-    const isIndexed = !new ChatSearchIndex(database).pending()
-    return takePage(isIndexed ? search(database, query, limit, after) : walk(database, query, after), limit, after)
+    const find = new ChatSearchIndex(database).pending() ? walk : search
+    return takePage(find(database, query, limit + 1, after), limit)
   })
 }
 
-function* search(database: Database, query: string, limit: number, after: Cursor | undefined): Generator<Chunk> {
+/** Reads on until the page is full or has taken long enough; the next one goes on from there. */
+function takePage(chunks: Iterable<Chunk>, limit: number): MessagePage {
+  const began = performance.now()
+  const page: Hit[] = []
+  const ids = (): string[] => page.slice(0, limit).map(({ id }) => id)
+  for (const { hits, end } of chunks) {
+    page.push(...hits)
+    if (page.length > limit) return { ids: ids(), next: page[limit - 1] }
+    if (end && (page.length === limit || performance.now() - began >= PAGE_BUDGET_MS)) return { ids: ids(), next: end }
+  }
+  return { ids: ids() }
+}
+
+function* search(database: Database, query: string, size: number, after: Cursor): Generator<Chunk> {
   if (/^.{3}/su.test(query)) {
-    yield* lookUp(database, { sql: phraseSql, text: `body:"${query.replaceAll('"', '""')}"` }, limit + 1, after)
+    yield* lookUp(database, { sql: phraseSql, text: `body:"${query.replaceAll('"', '""')}"` }, size, after)
     return
   }
-  let position = after
-  let seen = 0
-  for (const chunk of walk(database, query, after)) {
-    yield chunk
-    if (chunk.isLast) return
-    position = chunk.candidates.at(-1)
-    seen += chunk.candidates.length
-    if (seen >= NEWEST) break
-  }
+  // A frequent text fills a page from the newest messages sooner than the index can tell how frequent it is.
+  const newest = scan(database, query, size, after)
+  yield newest
+  if (!newest.end) return
   const lookup = lookupOfShort(database, query)
-  yield* lookup ? lookUp(database, lookup, limit + 1, position) : walk(database, query, position)
+  yield* lookup ? lookUp(database, lookup, size, newest.end) : walk(database, query, size, newest.end)
 }
 
-/** Reads on until the page is full or has taken long enough; the next one goes on from there. */
-function takePage(chunks: Iterable<Chunk>, limit: number, after: Cursor | undefined): MessagePage {
-  const start = performance.now()
-  const ids: string[] = []
-  let position = after
-  for (const { candidates, isLast } of chunks) {
-    for (const { id, at, row, matches } of candidates) {
-      if (ids.length < limit) {
-        position = { at, row }
-        if (matches) ids.push(id)
-      } else if (matches) return { ids, next: position }
-    }
-    if (!isLast && (ids.length >= limit || performance.now() - start >= PAGE_BUDGET_MS)) return { ids, next: position }
-  }
-  return { ids }
-}
-
-const candidateColumns = 'messages.id, messages.created_at AS at, messages.rowid AS row'
+const hitColumns = 'messages.id, messages.created_at AS at, messages.rowid AS row'
 const visibleMessage = `${visibleTopic} AND ${visibleImportedRows('messages.import_id')}`
 
 /** Written as in the index that gives the messages in the order of their documents, so that a page goes on either way. */
 const second = 'substr(messages.created_at, 1, 19)'
-const isFurther = `${second} <= substr(?3, 1, 19) AND (${second}, messages.rowid) < (substr(?3, 1, 19), ?4)`
+const isFurther = `${second} <= substr(?1, 1, 19) AND (${second}, messages.rowid) < (substr(?1, 1, 19), ?2)`
+const isOnTheWay = `${isFurther} AND ${second} >= substr(?3, 1, 19) AND (${second}, messages.rowid) >= (substr(?3, 1, 19), ?4)`
+const newestFirst = `ORDER BY ${second} DESC, messages.rowid DESC`
 
 /** Looks at one message after the other. */
-function* walk(database: Database, query: string, after: Cursor | undefined): Generator<Chunk> {
-  for (let position = after, isLast = false; !isLast; ) {
-    const candidates = database.all<Candidate>(
-      String.raw`SELECT ${candidateColumns}, content LIKE ?1 ESCAPE '\'
-        AND EXISTS (SELECT 1 FROM conversations AS topic WHERE topic.id = conversation_id AND ${visibleMessage}) AS matches
-      FROM messages ${position ? `WHERE ${isFurther}` : ''} ORDER BY ${second} DESC, messages.rowid DESC LIMIT ?2`,
-      likePattern(query),
-      SCAN_CHUNK,
-      ...(position ? [position.at, position.row] : []),
-    )
-    position = candidates.at(-1)
-    isLast = candidates.length < SCAN_CHUNK
-    yield { candidates, isLast }
+function* walk(database: Database, query: string, size: number, after: Cursor): Generator<Chunk> {
+  for (let position: Cursor | undefined = after; position; ) {
+    const chunk = scan(database, query, size, position)
+    yield chunk
+    position = chunk.end
   }
+}
+
+function scan(database: Database, query: string, size: number, after: Cursor): Chunk {
+  const end = database.get<Cursor>(
+    `SELECT created_at AS at, rowid AS row FROM messages WHERE ${isFurther} ${newestFirst} LIMIT 1 OFFSET ${SCAN_CHUNK - 1}`,
+    after.at,
+    after.row,
+  )
+  const hits = database.all<Hit>(
+    String.raw`SELECT ${hitColumns} FROM messages
+    WHERE ${isOnTheWay} AND content LIKE ?5 ESCAPE '\'
+      AND EXISTS (SELECT 1 FROM conversations AS topic WHERE topic.id = conversation_id AND ${visibleMessage})
+    ${newestFirst} LIMIT ?6`,
+    after.at,
+    after.row,
+    end?.at ?? '',
+    end?.row ?? 0,
+    likePattern(query),
+    size,
+  )
+  return { hits, end }
 }
 
 /** Selects the documents that hold ?1 and lie before ?2, newest first. */
@@ -116,23 +123,21 @@ function lookupOfShort(database: Database, query: string): Lookup | undefined {
   return isFrequent ? undefined : { sql: startSql, text }
 }
 
-function* lookUp(database: Database, { sql, text }: Lookup, size: number, after: Cursor | undefined): Generator<Chunk> {
-  for (let before = after ? documentId(after) : Number.MAX_SAFE_INTEGER, isLast = false; !isLast; ) {
-    const candidates = database.all<Candidate>(
-      `SELECT ${candidateColumns}, ${visibleMessage} AS matches
+function* lookUp(database: Database, { sql, text }: Lookup, size: number, after: Cursor): Generator<Chunk> {
+  for (let position: Cursor | undefined = after; position; ) {
+    const found: (Hit & { isVisible: number })[] = database.all(
+      `SELECT ${hitColumns}, ${visibleMessage} AS isVisible
       FROM (${sql}) AS found
       CROSS JOIN chat_search_documents AS document ON document.id = found.id
       CROSS JOIN messages ON messages.id = document.message_id
       CROSS JOIN conversations AS topic ON topic.id = messages.conversation_id
       ORDER BY found.id DESC`,
       text,
-      before,
+      documentId(position),
       size,
     )
-    const last = candidates.at(-1)
-    if (last) before = documentId(last)
-    isLast = candidates.length < size
-    yield { candidates, isLast }
+    position = found.length < size ? undefined : found.at(-1)
+    yield { hits: found.filter(({ isVisible }) => isVisible), end: position }
   }
 }
 
