@@ -7,7 +7,11 @@ import { render } from 'vitest-browser-react'
 import type { RunnerBrowse } from '#contract/execution/runnerFolders.ts'
 
 import { GallerySettings } from '../gallery/GallerySettings.tsx'
+import { Button } from '../kit/Button.tsx'
+import { AppSelect } from '../kit/combobox/AppSelect.tsx'
+import { DateField } from '../kit/dates/DateField.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
+import { PopupMenu } from '../kit/menu/PopupMenu.tsx'
 import { FolderPicker, type FolderPickerProps, placePanel } from './FolderPicker.tsx'
 import type { FolderModel } from './model.ts'
 
@@ -52,6 +56,29 @@ test('by keyboard, inside a dialog, Escape closes just the panel and a choice is
   await expect.element(panel).toBeVisible()
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}')
   expect(setPrimary.mock.calls).toEqual([['notes']])
+})
+
+test('beside a list, a calendar and a menu in one dialog, Escape closes only what is open', async () => {
+  await render(
+    <GallerySettings>
+      <Overlay title="Routine" close={() => {}}>
+        <FolderPicker model={createModel()} variant="field" />
+        <AppSelect label="Time zone" value="Berlin" options={[{ value: 'Berlin', label: 'Berlin' }]} change={() => {}} />
+        <DateField label="Day" value="" onValueChange={() => {}} />
+        <PopupMenu label="More"><Button>Copy</Button></PopupMenu>
+      </Overlay>
+    </GallerySettings>,
+  )
+  const cards = (): number => document.querySelectorAll('[data-floating-card]').length
+  const dialogs = (): number => document.querySelectorAll('dialog[open]:not([data-closing])').length
+  for (let opened = 0; opened < 4; opened += 1) {
+    await userEvent.keyboard('{Tab}')
+    const opener = document.activeElement
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(cards).toBe(1)
+    await userEvent.keyboard('{Escape}')
+    await expect.poll(() => [cards(), dialogs(), document.activeElement]).toEqual([0, 1, opener])
+  }
 })
 
 test('while the folders are in use nothing can be chosen, and what failed stands beside the closed picker', async () => {
