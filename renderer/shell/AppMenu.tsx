@@ -6,6 +6,7 @@ import { placeMenu, PopupMenuCard } from '../kit/menu/PopupMenuCard.tsx'
 import type { AppPanel } from '../panels/AppPanelDialog.tsx'
 import styles from './AppMenu.module.css'
 import { AppMenuButton } from './AppMenuButton.tsx'
+import { hostPlatform } from './hostPlatform.ts'
 import { useNavigation } from './navigation.ts'
 import { useSettings } from './settings.ts'
 
@@ -60,7 +61,7 @@ export function AppMenu() {
           >
             <Icon name="settings" size={16} />
             {t('settings.title')}
-            <kbd className={styles['shortcut']}>{window.veskbot?.platform === 'darwin' ? '⌘,' : 'Ctrl+,'}</kbd>
+            <kbd className={styles['shortcut']}>{hostPlatform() === 'darwin' ? '⌘,' : 'Ctrl+,'}</kbd>
           </Button>
           {panels.map(([panel, icon]) => (
             <Button key={panel} variant="ghost" onClick={() => showPanel(panel)}>
