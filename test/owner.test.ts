@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { expect, test, vi } from 'vitest'
 
+import { RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { processAlive } from '#main/startup/processes.ts'
 
 import { attachClient } from './client.ts'
@@ -13,6 +15,13 @@ test('one owner serves the brain to its clients, and ends in order', async () =>
   await using owner = startOwner(folder.path)
   using client = await attachClient(folder.path)
   expect(client.descriptor).toMatchObject({ pid: owner.pid, utilityPid: expect.any(Number) })
+  expect(await client.brain.call('app.getInfo')).toMatchObject({ version: client.descriptor.version })
+  expect(await client.control({ type: 'island-open', key: 'chat' })).toBeNull()
+  const gone = { type: 'provider-import-decide', decision: { id: randomUUID(), botIds: null } } as const
+  expect(await client.control(gone)).toEqual({ ok: true })
+  await expect(client.control({ ...gone, decision: { id: gone.decision.id, botIds: [randomUUID()] } })).rejects.toMatchObject({
+    code: RpcErrorCodes.invalidParams,
+  })
 
   using other = await attachClient(folder.path)
   const changed = new Promise((resolve) => other.brain.on('settings.changed', resolve))

@@ -87,6 +87,13 @@ async function answerInOrder(owner: ControlledOwner, client: ControlClient, cont
     case 'preferences':
       await owner.preferences.change(control.patch, brain)
       return record(owner)
+    case 'island-open':
+      // Only what a live island shows can be opened, and no client presents one yet.
+      return null
+    case 'provider-import-decide':
+      // No review begins yet, so each that a client names is gone: there is nothing to apply, and nothing left to cancel.
+      if (control.decision.botIds) throw new RpcError(RpcErrorCodes.invalidParams, 'provider_import_expired')
+      return { ok: true }
     default:
       throw new RpcError(RpcErrorCodes.unsupported, 'background_control_unsupported')
   }

@@ -109,9 +109,12 @@ class BrainProcess {
     const { signal } = this.#stopping
     const [module] = await Promise.all([this.#loadRuntime(), this.#reachHost()])
     signal.throwIfAborted()
-    const { independent, ...bootstrap } = this.#bootstrap
+    const { independent, version, ...bootstrap } = this.#bootstrap
+    const build = this.#start.timing.cache.location?.key
     this.#runtime = await module.startDesktopBrain({
       ...bootstrap,
+      // As the owner publishes it: two builds of one version still tell each other apart.
+      version: build ? `${version}:${build}` : version,
       ...(process.env['VESKBOT_LOCAL_GMAIL'] === '1' && { includeLocalGmail: true }),
       interactiveAttached: !independent,
       port: this.#settings.port,
