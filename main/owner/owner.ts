@@ -43,8 +43,6 @@ export interface OwnerOptions {
   reservation: DescriptorReservation
 }
 
-const ORDINARY_ENDS: ReadonlySet<string> = new Set(['peer_closed', 'server_close'])
-
 /** Runs the owner until it is asked to stop; the application quits when it has. */
 export async function startBackgroundOwner(options: OwnerOptions): Promise<void> {
   if (!options.shell.app.hasLock) throw new Error('background_writer_lock_required')
@@ -112,7 +110,7 @@ class BackgroundOwner implements ControlledOwner {
       control: (client, control) => answerControl(this, client, control),
       disconnected: (id, pid) => this.clients.disconnected(id, pid),
       failed: () => logger.error('Background client drain failed'),
-      log: (reason) => logger[ORDINARY_ENDS.has(reason) ? 'info' : 'warn'](`Background socket dropped: ${reason}`),
+      log: (reason) => logger.warn(`Background socket dropped: ${reason}`),
       requestTimedOut: (method) => logger.warn({ module: 'background', event: 'request_timeout', method }),
     })
     this.desktop = new OwnerDesktop({

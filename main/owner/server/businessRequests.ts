@@ -15,8 +15,8 @@ export interface BusinessRequestsOptions {
   clientId: string
   /** To the brain. */
   forward: (message: unknown) => void
-  /** To the client. */
-  answer: (message: unknown) => void
+  /** To the client, which is closed for the reason when it can't take the message. */
+  answer: (message: unknown, closeReason: string) => void
   timedOut: (method: string) => void
 }
 
@@ -79,7 +79,7 @@ export class BusinessRequests {
   /** False when the answer is for somebody else. */
   settle(route: string, message: object): boolean {
     const request = this.#take(route)
-    if (request) this.#options.answer({ ...message, id: request.id })
+    if (request) this.#options.answer({ ...message, id: request.id }, 'post_failed')
     return request !== undefined
   }
 
@@ -97,6 +97,6 @@ export class BusinessRequests {
   }
 
   #fail(id: RequestId, code: number, message: string): void {
-    this.#options.answer({ jsonrpc: '2.0', id, error: { code, message } })
+    this.#options.answer({ jsonrpc: '2.0', id, error: { code, message } }, 'reply_send_failed')
   }
 }

@@ -75,7 +75,7 @@ export class Client implements ControlClient {
       clientId: this.id,
       forward: context.forward,
       timedOut: context.requestTimedOut,
-      answer: (message) => this.send({ kind: 'business', message }, 'reply_send_failed'),
+      answer: (message, closeReason) => this.send({ kind: 'business', message }, closeReason),
     })
     let ended = false
     socket.once('end', () => {

@@ -120,6 +120,15 @@ test.each<[string, boolean, BackgroundWire, string]>([
   expect(disconnected).toHaveBeenCalledExactlyOnceWith(expect.any(String), descriptor.pid)
 })
 
+test('a client that an answer does not get through to is closed, and it alone', async () => {
+  const [asking, other] = [await client(), await client()]
+  server.port.onMessage((message) => server.port.post({ ...(message as object), result: 1n }))
+  asking.send({ kind: 'business', message: request(1) })
+  await asking.closed
+  await vi.waitFor(() => expect(drops).toEqual(['post_failed']))
+  expect(await other.control({ type: 'state' })).toEqual({ type: 'state' })
+})
+
 test('controls are answered with a result or the code of the failure; most need an attached client', async () => {
   const connection = await client(false)
   expect(await connection.control({ type: 'state' })).toEqual({ type: 'state' })
