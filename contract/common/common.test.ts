@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type * as z from 'zod'
+import * as z from 'zod'
 
 import { AvatarImageSchema } from './avatar.ts'
 import { noParams } from './entries.ts'
@@ -49,4 +49,9 @@ it('says why an avatar is refused', () => {
 it('tells plain text by its control characters', () => {
   expect(['', '文字', '\x85'].map(plainText)).toEqual([true, true, true])
   expect(['a\tb', '\n', '\0', '\x1f', '\x7f'].map(plainText)).toEqual([false, false, false, false, false])
+})
+
+// Versions of the library differ in this, and every limit of the contract means the same as where a text is cut or stored.
+it('measures a text by its length, in which an emoji counts twice', () => {
+  expect(['😀', '😀😀'].map((text) => z.string().max(3).safeParse(text).success)).toEqual([true, false])
 })
