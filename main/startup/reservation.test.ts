@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { chmodSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -105,8 +105,9 @@ test.each<[string, () => void, string]>([
   await expect(readDescriptor(dataDir)).rejects.toThrow(reason)
 })
 
-test('a data folder whose socket would have too long a path is refused', async () => {
+test('a data folder whose socket would have too long a path is refused and left as it is', async () => {
   const deep = join(dataDir, 'x'.repeat(71 - dataDir.length - 1))
   spawnSync('mkdir', [deep])
   await expect(reserveDescriptor({ dataDir: deep, version: '1' })).rejects.toThrow('background_socket_path_too_long')
+  expect(readdirSync(deep)).toEqual([])
 })

@@ -8,7 +8,7 @@ import { createSerialQueue } from '#platform/base/serialQueue.ts'
 import { errorCode, unlessMissing } from '#platform/base/systemError.ts'
 
 import { DESCRIPTOR_NAME, MAX_DESCRIPTOR_BYTES, findDescriptor, ownerGone, readDescriptor } from './descriptor.ts'
-import { grantsOthers, isOwn, sameFile, secureDirectory, socketPath } from './runtimeFolder.ts'
+import { grantsOthers, isOwn, runtimeFolder, sameFile, secureDirectory, socketPath } from './runtimeFolder.ts'
 
 /** An owner's claim on its data folder, and the record by which clients find it. */
 export interface DescriptorReservation {
@@ -36,8 +36,9 @@ const CLAIM_NAME = 'owner.lock'
 
 export async function reserveDescriptor(options: ReservationOptions): Promise<DescriptorReservation> {
   options.signal?.throwIfAborted()
+  // Before anything is created in a folder that no owner can serve.
+  const endpoint = socketPath(await runtimeFolder(options.dataDir))
   const folder = await secureDirectory(options.dataDir)
-  const endpoint = socketPath(folder)
   const path = join(folder, DESCRIPTOR_NAME)
   const claimPath = join(folder, CLAIM_NAME)
   const claim = await openClaim(folder, options)
