@@ -1,5 +1,6 @@
 import type { ShellNavigation } from '#contract/app/navigation.ts'
 import { RENDERER_READY_CHANNEL } from '#contract/desktop/channels.ts'
+import { RpcError } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { type BackgroundStatus, BackgroundStatusSchema } from '#contract/wire/status.ts'
@@ -228,10 +229,10 @@ export class InterfaceClient {
   }
 
   #repair(deadline?: AbortSignal): Promise<void> {
-    const waiting = (found: boolean): void => {
-      const status = found ? 'starting' : 'failed'
+    const waiting = (hopeful: boolean): void => {
+      const status = hopeful ? 'starting' : 'failed'
       if (status === this.#state.status || this.#state.quitting) return
-      if (!found) this.#options.logger.warn('GUI reconnect unavailable')
+      if (!hopeful) this.#options.logger.warn('GUI reconnect unavailable')
       this.#setStatus(status)
     }
     const attached = async (signal: AbortSignal): Promise<void> => {
@@ -244,7 +245,12 @@ export class InterfaceClient {
 
   /** What a person asks for who sees that the brain has failed, whatever it was that failed. */
   async #restartBrain(): Promise<unknown> {
-    if (!this.#link.disconnected) return await this.#link.control({ type: 'restart-brain' })
+    try {
+      return await this.#link.control({ type: 'restart-brain' })
+    } catch (error) {
+      // An owner that answers has not gone, even if it lets no window in.
+      if (error instanceof RpcError || !this.#link.disconnected) throw error
+    }
     this.#revive()
     return { status: 'requested' }
   }
@@ -274,7 +280,7 @@ export class InterfaceClient {
     if (window.minimized) window.restore()
     window.show()
     window.focus()
-    if (this.#link.disconnected && this.#state.status === 'failed') this.#revive()
+    if (this.#link.disconnected && this.#state.status === 'failed') this.#restartBrain().catch(() => {})
   }
 
   #navigate(target: ShellNavigation): void {

@@ -1,6 +1,7 @@
 import { RpcError } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
+import { IndependentBackgroundStateSchema } from '#contract/wire/ownerState.ts'
 import { Emitter } from '#platform/base/event.ts'
 
 import { type BackgroundConnection, connectBackground } from '../startup/connection.ts'
@@ -14,8 +15,8 @@ export interface ConnectionHooks {
 type OpenConnection = (hooks: ConnectionHooks, signal: AbortSignal) => Promise<BackgroundConnection>
 
 export interface Repair {
-  /** After each try in vain, with whether there seems to be an owner at all. */
-  waiting: (found: boolean) => void
+  /** After each try in vain, with whether a later one may do without a person's help. */
+  waiting: (hopeful: boolean) => void
   /** Still belongs to the repair. */
   attached: (signal: AbortSignal) => Promise<void>
 }
@@ -118,7 +119,8 @@ export class OwnerLink {
         }
         signal.throwIfAborted()
       }
-      waiting(performance.now() - seenAt < ABSENCE_MS)
+      const gone = performance.now() - seenAt >= ABSENCE_MS
+      waiting(!gone && !(connection && await hasFailed(connection, signal)))
       await this.#wake.wait(pause, signal)
     }
   }
@@ -149,4 +151,10 @@ export class OwnerLink {
     this.#connection = own
     return own
   }
+}
+
+/** An owner whose brain has given up goes on refusing, and says so only to those who ask. */
+async function hasFailed(connection: BackgroundConnection, signal: AbortSignal): Promise<boolean> {
+  const state = await connection.control({ type: 'state' }, signal).catch(() => undefined)
+  return IndependentBackgroundStateSchema.safeParse(state).data?.lifecycle === 'failed'
 }
