@@ -49,6 +49,7 @@ export function install({ platform, liveIsland }: Pick<MainBridge, 'platform' | 
     platform,
     liveIsland,
     restartApp: () => background('app.restart', { action: 'restart' }),
+    resolveProviderImport: (decision) => background('desktop.providerImport.resolve', decision),
     background: Object.freeze({
       state: () => background('background.state'),
       restart: () => background('background.restart'),

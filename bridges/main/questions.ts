@@ -3,6 +3,7 @@ import {
   DesktopRestartRequestSchema,
   DesktopRestartResultSchema,
   IndependentBackgroundMethods,
+  ProviderImportMethods,
 } from '#contract/desktop/background.ts'
 import * as channels from '#contract/desktop/channels.ts'
 import { SYSTEM_PROXY_URL } from '#contract/desktop/systemProxy.ts'
@@ -15,6 +16,7 @@ import type { BridgeAnswer, BridgeQuestion } from './messages.ts'
 const methods: MethodTable = {
   ...DesktopBackgroundMethods,
   ...IndependentBackgroundMethods,
+  ...ProviderImportMethods,
   'app.restart': { params: DesktopRestartRequestSchema, result: DesktopRestartResultSchema },
 }
 

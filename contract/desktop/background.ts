@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { noParams } from '../common/entries.ts'
+import { ProviderImportDecisionSchema, ProviderImportResultSchema } from '../providers/importDecision.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 import { BackgroundStateSchema } from '../routines/power.ts'
 import { IndependentBackgroundStateSchema } from '../wire/ownerState.ts'
@@ -23,4 +24,9 @@ export const IndependentBackgroundMethods = {
   'background.serviceState': { params: noParams, result: IndependentBackgroundStateSchema },
   'background.preferences': { params: BackgroundPreferencesPatchSchema, result: IndependentBackgroundStateSchema },
   'background.stopService': { params: noParams, result: requested },
+} as const satisfies MethodTable
+
+/** What a person makes of a provider that another application offers. */
+export const ProviderImportMethods = {
+  'desktop.providerImport.resolve': { params: ProviderImportDecisionSchema, result: ProviderImportResultSchema },
 } as const satisfies MethodTable

@@ -1,5 +1,6 @@
 import type * as z from 'zod'
 
+import type { ProviderImportDecision, ProviderImportResultSchema } from '../providers/importDecision.ts'
 import type { BackgroundPreferencesPatch } from '../wire/preferences.ts'
 import type { DesktopBackgroundMethods, DesktopRestartResultSchema, IndependentBackgroundMethods } from './background.ts'
 import type { LiveIslandSupport } from './liveIslandSupport.ts'
@@ -20,6 +21,8 @@ export interface MainBridge {
   readonly platform: string
   readonly liveIsland: LiveIslandSupport
   restartApp(): Promise<Requested>
+  /** Only a window that the person has before them can apply an offer. */
+  resolveProviderImport(decision: ProviderImportDecision): Promise<z.infer<typeof ProviderImportResultSchema>>
   readonly background: {
     state(): Promise<BrainState>
     restart(): Promise<Requested>

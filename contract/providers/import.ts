@@ -71,10 +71,3 @@ export const ProviderImportPreviewSchema = z.discriminatedUnion('status', [
   refused,
 ])
 export type ProviderImportPreview = z.infer<typeof ProviderImportPreviewSchema>
-
-/** Null drops the offer; only a list of Bots applies it. */
-export const ProviderImportDecisionSchema = z.strictObject({
-  id: IdSchema,
-  botIds: z.array(IdSchema).min(1).max(500).nullable(),
-})
-export type ProviderImportDecision = z.infer<typeof ProviderImportDecisionSchema>

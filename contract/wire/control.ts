@@ -2,7 +2,8 @@ import * as z from 'zod'
 
 import { UiNavigationSchema } from '../app/navigation.ts'
 import { datetime } from '../common/time.ts'
-import { ProviderImportDecisionSchema, ProviderImportIntentSchema } from '../providers/import.ts'
+import { ProviderImportIntentSchema } from '../providers/import.ts'
+import { ProviderImportDecisionSchema } from '../providers/importDecision.ts'
 import { AcpClientSchema } from './acp.ts'
 import { BackgroundPreferencesPatchSchema } from './preferences.ts'
 

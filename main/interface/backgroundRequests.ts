@@ -1,6 +1,6 @@
 import * as z from 'zod'
 
-import { DesktopBackgroundMethods, IndependentBackgroundMethods } from '#contract/desktop/background.ts'
+import { DesktopBackgroundMethods, IndependentBackgroundMethods, ProviderImportMethods } from '#contract/desktop/background.ts'
 import { BACKGROUND_CHANNEL } from '#contract/desktop/channels.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
@@ -9,6 +9,8 @@ import type { ShellWindow } from '#platform/shell/api.ts'
 export interface BackgroundRequestOptions {
   window: Pick<ShellWindow, 'handle'>
   control: (control: BackgroundControl) => Promise<unknown>
+  /** Whether the person has the window before them. */
+  inFront: () => boolean
   /** Starts the brain anew. */
   restart: () => Promise<unknown>
   /** Ends the application and the owner with it. */
@@ -19,8 +21,9 @@ const RequestSchema = z.strictObject({ method: z.string(), params: z.unknown().o
 const MAX_REQUESTS = 16
 
 /** Answers what the page asks about the brain and its owner. Gives how to stop. */
-export function serveBackgroundRequests({ window, control, restart, stopService }: BackgroundRequestOptions): () => void {
+export function serveBackgroundRequests({ window, control, inFront, restart, stopService }: BackgroundRequestOptions): () => void {
   const { 'background.preferences': preferences } = IndependentBackgroundMethods
+  const { 'desktop.providerImport.resolve': providerImport } = ProviderImportMethods
   const handlers: Readonly<Record<string, (params: unknown) => unknown>> = {
     'background.state': async () => DesktopBackgroundMethods['background.state'].result.parse(await control({ type: 'brain-state' })),
     'background.restart': restart,
@@ -30,6 +33,11 @@ export function serveBackgroundRequests({ window, control, restart, stopService 
     'background.stopService': () => {
       stopService()
       return { status: 'requested' }
+    },
+    'desktop.providerImport.resolve': async (params) => {
+      const decision = providerImport.params.parse(params)
+      if (decision.botIds && !inFront()) throw new RpcError(RpcErrorCodes.closed, 'provider_import_unfocused')
+      return providerImport.result.parse(await control({ type: 'provider-import-decide', decision }))
     },
   }
   let requests = 0

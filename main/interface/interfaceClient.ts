@@ -170,6 +170,7 @@ export class InterfaceClient {
       serveBackgroundRequests({
         window,
         control: this.#link.control,
+        inFront: () => early.foreground.isFocused() && !this.#state.quitting,
         restart: () => this.#restartBrain(),
         stopService: () => this.#quit({ stopOwner: true }),
       }),
