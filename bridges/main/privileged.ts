@@ -49,8 +49,11 @@ window.addEventListener('message', ({ source, data }: MessageEvent<unknown>) => 
 shellBridge.expose('veskbotStartup', createStartupBridge(shellBridge, records))
 
 const dropSkillFiles: SkillDropBridge = async (files) => {
-  const paths = await Promise.all([...files].map((file) => shellBridge.filePath(file)))
-  const dropped = (await records()).SkillDropPathsSchema.safeParse(paths).data
+  const { SKILL_DROP_MAX_FILES, SkillDropPathsSchema } = await records()
+  // The page may have given anything.
+  const list = Array.from(files ?? [])
+  if (list.length > SKILL_DROP_MAX_FILES) return null
+  const dropped = SkillDropPathsSchema.safeParse(await Promise.all(list.map((file) => shellBridge.filePath(file)))).data
   if (!dropped) return null
   const id = await shellBridge.request(channels.SKILL_DROP_CHANNEL, dropped)
   return typeof id === 'string' ? id : null
