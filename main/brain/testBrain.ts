@@ -10,6 +10,7 @@ import type { RoutineControl } from '#contract/routines/power.ts'
 import { createPeer, type Peer } from '#contract/rpc/peer.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
 
+import { allowedFile } from '../host/capabilities/allowedFile.ts'
 import type { Logger } from '../log/logger.ts'
 import { createRedactor } from '../log/redactor.ts'
 import { createControlSource } from './process/controlSource.ts'
@@ -65,7 +66,7 @@ export async function startTestBrain(dataDir: string): Promise<TestBrain> {
   }
 }
 
-/** A desktop whose key ring turns texts around, and which has one key in its environment. */
+/** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */
 function testDesktop(logger: Logger): { host: BrainHost } & Disposable {
   const { port1, port2 } = new MessageChannel()
   const desktop = createPeer(portOf(port1), { methods: HostMethods, events: {} })
@@ -74,6 +75,10 @@ function testDesktop(logger: Logger): { host: BrainHost } & Disposable {
   desktop.handle('host.secrets.decrypt', ({ cipher }) => Buffer.from(cipher).reverse().toString())
   desktop.handle('host.env.detect', () => ['OPENAI_API_KEY'])
   desktop.handle('host.env.read', ({ name }) => (name === 'OPENAI_API_KEY' ? 'sk-from-the-environment' : null))
+  desktop.handle('host.revealPath', async ({ path, allowedRoots }) => {
+    await allowedFile(path, allowedRoots, { folders: true })
+    return null
+  })
   const controls = createControlSource<RoutineControl>(() => undefined, () => {})
   const peer = createPeer(portOf(port2), { methods: HostMethods, events: {} })
   return { host: createBrainHost(peer, logger, controls), [Symbol.dispose]: () => peer.dispose() }

@@ -63,9 +63,9 @@ export function createGuiHost({ shell, window, send, takeSkillDrop }: GuiHostOpt
     if (await shell.opener.openPath(path)) throw new RpcError(RpcErrorCodes.internal, 'path_open_failed')
     return null
   })
-  peer.handle('gui.revealPath', ({ path }) => {
+  peer.handle('gui.revealPath', async ({ path }) => {
     assertOpen()
-    shell.opener.revealPath(path)
+    if (await shell.opener.revealPath(path)) throw new RpcError(RpcErrorCodes.internal, 'path_reveal_failed')
     return null
   })
   peer.handle('gui.openExternal', async ({ url }) => {

@@ -247,7 +247,8 @@ export interface ShellOpener {
   openUrl(url: string): Promise<void>
   /** Gives the reason when it failed, else an empty text. */
   openPath(path: string): Promise<string>
-  revealPath(path: string): void
+  /** Shows a file among its neighbours, and a folder from within; answers as `openPath` does. */
+  revealPath(path: string): Promise<string>
   trash(path: string): Promise<void>
   /** The application that is registered for the scheme; fails where the system can't be asked. */
   applicationFor(scheme: string): Promise<string | undefined>

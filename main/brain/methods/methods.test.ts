@@ -151,6 +151,7 @@ test('Bots and their topics are made, found, renamed and put away', async () => 
 test('the program tells about itself and what it is made of', async () => {
   const { client } = brain
   expect(await client.call('app.getInfo')).toMatchObject({ version: '1.2.3:abc', veskVersion: '1.2.3', dataDir: folder.path })
+  expect(await client.call('app.openDataDir')).toBeNull()
   const components = await client.call('app.dependencies')
   expect(components.find(({ name }) => name === 'zod')).toMatchObject({ license: 'MIT' })
   expect(components.some(({ name }) => name === 'vitest')).toBe(false)

@@ -1,4 +1,5 @@
-import { dirname } from 'node:path'
+import { stat } from 'node:fs/promises'
+import { dirname, extname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
 import type { ShellOpener } from '../api.ts'
@@ -9,17 +10,19 @@ const launchers: Partial<Record<NodeJS.Platform, string>> = { darwin: 'open', wi
 /** Hands addresses and files to the desktop. None of them can be taken for an option or for a part of a command. */
 export function createOpener(): ShellOpener {
   const launcher = launchers[process.platform] ?? 'xdg-open'
-  const launch = async (target: string): Promise<void> => {
-    const { code } = await runTool(launcher, [target])
+  const launch = async (...args: string[]): Promise<void> => {
+    const { code } = await runTool(launcher, args)
     // The one of Windows always ends with 1.
     if (code !== 0 && process.platform !== 'win32') throw new Error(`${launcher} ended with ${code}`)
   }
+  const attempt = (...args: string[]): Promise<string> => launch(...args).then(() => '', (error: unknown) => String(error))
   return {
     openUrl: (url) => launch(new URL(url).href),
-    openPath: (path) => launch(path).then(() => '', (error: unknown) => String(error)),
-    revealPath(path) {
-      const args = { darwin: ['-R', path], win32: [`/select,${path}`] }[String(process.platform)]
-      void runTool(launcher, args ?? [dirname(path)])
+    openPath: (path) => attempt(path),
+    async revealPath(path) {
+      if (await opensAsFolder(path)) return attempt(path)
+      const selected = { darwin: ['-R', path], win32: [`/select,${path}`] }[String(process.platform)]
+      return attempt(...(selected ?? [dirname(path)]))
     },
     async trash(path) {
       const { code } = await trash(path)
@@ -31,6 +34,12 @@ export function createOpener(): ShellOpener {
       return output.trim() || undefined
     },
   }
+}
+
+/** On macOS, applications and other bundles are folders too, which would start instead. */
+async function opensAsFolder(path: string): Promise<boolean> {
+  const status = await stat(path).catch(() => undefined)
+  return status?.isDirectory() === true && !(process.platform === 'darwin' && extname(path))
 }
 
 function trash(path: string) {

@@ -12,7 +12,7 @@ export const methods = defineMethods((brain) => {
   return {
     'app.getInfo': () => ({ version, platform, dataDir: dataDirDisplayPath ?? dataDir, veskVersion: release }),
     'app.openDataDir': async (_, { signal }) => {
-      await host.openPath({ path: dataDir, allowedRoots: [dataDir] }, signal)
+      await host.revealPath({ path: dataDir, allowedRoots: [dataDir] }, signal)
       return null
     },
     'app.storageInfo': (_, { signal }) => measureStorage(dataDir, signal),
