@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { BotPatchSchema, BotSchema } from '../bots/bot.ts'
 import { noParams } from '../common/entries.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { PageSchema } from '../common/page.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 import { SettingsPatchSchema, SettingsSchema } from '../settings/settings.ts'
@@ -37,7 +38,7 @@ export type AppStorage = z.infer<typeof AppStorageSchema>
 const botUpdate = BotPatchSchema.extend({
   botId: IdSchema,
   /** Applies the change only while the Bot's norms are these. */
-  expectedNorms: z.string().max(20_000).optional(),
+  expectedNorms: z.string().check(maxLength(20_000)).optional(),
 })
 
 /** What the application itself adds to the areas' tables. */

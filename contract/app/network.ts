@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
+
 const MAX_ADDRESS_LENGTH = 2_048
 const REFUSAL = 'HTTP(S) proxy address required'
 
@@ -16,7 +18,7 @@ function parseProxyAddress(text: string): URL | undefined {
   }
 }
 
-const address = z.string().min(1).max(MAX_ADDRESS_LENGTH)
+const address = z.string().min(1).check(maxLength(MAX_ADDRESS_LENGTH))
 
 /** A proxy as a person enters it; it may carry a user name and a password. */
 export const ProxyAddressSchema = address.refine((text) => parseProxyAddress(text) !== undefined, REFUSAL)

@@ -1,8 +1,9 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { download } from '../common/url.ts'
 
-export const ReleaseVersionSchema = z.string().max(60).regex(/^\d+\.\d+\.\d+$/)
+export const ReleaseVersionSchema = z.string().check(maxLength(60)).regex(/^\d+\.\d+\.\d+$/)
 
 const builds = z.enum(['darwin-x64', 'darwin-arm64', 'win32-x64', 'win32-arm64', 'linux-x64', 'linux-arm64'])
 

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { DigestSchema } from '../common/digest.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerApprovalRequestSchema } from '../computer/app.ts'
 import { DraftMetadataSchema } from '../drafts/draft.ts'
@@ -18,7 +19,7 @@ export const ApprovalFactSchema = z.strictObject({
   value: nameSchema,
   risk: RiskSchema.optional(),
   /** The row's title, or the key of a fixed one; without either it is named by its kind. */
-  label: z.string().min(1).max(80).optional(),
+  label: z.string().min(1).check(maxLength(80)).optional(),
   labelKey: z
     .enum([
       'library',
@@ -41,14 +42,14 @@ const facts = z.array(ApprovalFactSchema)
 export const ApprovalTextSchema = z.strictObject({
   title: nameSchema,
   /** What happens once it is allowed. */
-  lead: z.string().max(1000).optional(),
+  lead: z.string().check(maxLength(1000)).optional(),
   facts,
 })
 export type ApprovalText = z.infer<typeof ApprovalTextSchema>
 
 const localized = z.strictObject({ zh: ApprovalTextSchema, en: ApprovalTextSchema })
 
-const bilingual = (limit: number) => z.strictObject({ zh: z.string().max(limit), en: z.string().max(limit) })
+const bilingual = (limit: number) => z.strictObject({ zh: z.string().check(maxLength(limit)), en: z.string().check(maxLength(limit)) })
 
 const card = z.strictObject({
   id: IdSchema,
@@ -71,7 +72,7 @@ const card = z.strictObject({
   /** A command from an editor's terminal, which may be allowed for that session. */
   editorSession: z.literal(true).optional(),
   searchDisclosure: z
-    .strictObject({ provider: z.enum(['duckduckgo', 'bing', 'keyless']), querySummary: z.string().min(1).max(240) })
+    .strictObject({ provider: z.enum(['duckduckgo', 'bing', 'keyless']), querySummary: z.string().min(1).check(maxLength(240)) })
     .optional(),
   command: nameSchema.optional(),
   url: nameSchema.optional(),
@@ -83,12 +84,12 @@ const card = z.strictObject({
   /** Models to choose from, each with the card's text for it. */
   modelOptions: z
     .array(
-      z.strictObject({ id: DigestSchema, label: z.string().min(1).max(500), localized }),
+      z.strictObject({ id: DigestSchema, label: z.string().min(1).check(maxLength(500)), localized }),
     )
     .optional(),
   /** What "remember" would allow for good. */
   grantScope: GrantScopeSchema.optional(),
-  grantScopeProviderName: z.string().max(200).optional(),
+  grantScopeProviderName: z.string().check(maxLength(200)).optional(),
   computer: ComputerApprovalRequestSchema.optional(),
   login: LoginApprovalRequestSchema.optional(),
   connectorNetworkSite: ConnectorNetworkSiteSchema.optional(),
@@ -98,16 +99,16 @@ const card = z.strictObject({
       connectorId: IdSchema,
       revision: z.int().positive(),
       display: z
-        .strictObject({ name: bilingual(512), tool: z.string().max(4096), description: z.string().max(4096) })
+        .strictObject({ name: bilingual(512), tool: z.string().check(maxLength(4096)), description: z.string().check(maxLength(4096)) })
         .optional(),
     })
     .optional(),
   /** For display alone: what is approved is tied to the call, not to these words. */
   connectorCall: z
     .strictObject({
-      bot: z.string().max(200),
-      name: z.string().max(512),
-      tool: z.string().max(4096),
+      bot: z.string().check(maxLength(200)),
+      name: z.string().check(maxLength(512)),
+      tool: z.string().check(maxLength(4096)),
       label: bilingual(4096).optional(),
     })
     .optional(),
@@ -122,7 +123,7 @@ const card = z.strictObject({
   /** What may be allowed for good when a program runs directly; false offers this one time only. */
   directRunRemember: z
     .union([
-      z.strictObject({ folder: z.string().min(1).max(4096), program: z.string().min(1).max(256) }),
+      z.strictObject({ folder: z.string().min(1).check(maxLength(4096)), program: z.string().min(1).check(maxLength(256)) }),
       z.literal(false),
     ])
     .optional(),

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { DigestSchema } from '../common/digest.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerAppIdListSchema } from '../computer/app.ts'
 import { ExecutionLocationTargetSchema } from '../execution/location.ts'
@@ -9,8 +10,8 @@ import { type Category, CategorySchema } from '../permissions/category.ts'
 import { DomainSchema } from '../permissions/network.ts'
 import { CredentialSiteSchema } from '../permissions/site.ts'
 
-const toolName = z.string().min(1).max(4096)
-const modelPart = z.string().min(1).max(200)
+const toolName = z.string().min(1).check(maxLength(4096))
+const modelPart = z.string().min(1).check(maxLength(200))
 
 export const secretName = z.string().regex(/^[A-Z][A-Z0-9_]{0,63}$/)
 
@@ -23,7 +24,7 @@ export const GrantScopeSchema = z.discriminatedUnion('kind', [
     kind: z.literal('send_target'),
     connectorId: IdSchema,
     tool: nameSchema,
-    target: z.string().max(4096),
+    target: z.string().check(maxLength(4096)),
     definitionDigest: DigestSchema,
     targetDigest: DigestSchema,
   }),

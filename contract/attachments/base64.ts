@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+
 /** The number of bytes that a base64 text stands for. */
 export function base64Bytes(text: string): number {
   const padding = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0

@@ -4,6 +4,7 @@ import { secretName } from '../approvals/grant.ts'
 import { ApprovalCategorySchema, ApprovalStatusSchema, reasonCode, RiskSchema } from '../approvals/policy.ts'
 import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { MAX_GENERATED_IMAGES } from '../images/generation.ts'
 import { ImageModeSchema } from '../images/model.ts'
 import { MemoryOwnerSchema } from '../memory/memory.ts'
@@ -13,8 +14,8 @@ import { ThinkingLevelSchema } from '../providers/modelReference.ts'
 import { DispatchModelSwitchSchema } from '../providers/modelSwitch.ts'
 import { workKey } from '../skills/delivery.ts'
 
-const short = z.string().min(1).max(200)
-const path = z.string().min(1).max(4096)
+const short = z.string().min(1).check(maxLength(200))
+const path = z.string().min(1).check(maxLength(4096))
 const usd = z.number().positive().max(10_000)
 const upTo = (limit: number) => z.int().min(0).max(limit)
 const words = (limit: number) => z.string().regex(new RegExp(`^[a-z_]{1,${limit}}$`))
@@ -60,17 +61,17 @@ const models = () => ({
   /** An event that is no longer known stays readable, without its old text. */
   authEvent: z
     .string()
-    .max(200)
+    .check(maxLength(200))
     .transform((event) => AuditAuthEventSchema.safeParse(event).data ?? 'unknown'),
   imageMode: ImageModeSchema,
   imageCount: upTo(MAX_GENERATED_IMAGES),
   video: z.strictObject({
     duration: z.int().min(1).max(30),
-    size: z.string().max(40),
+    size: z.string().check(maxLength(40)),
     status: z.enum(['queued', 'generating', 'downloading', 'done', 'failed', 'cancelled']),
     estimateUsd: z.number().min(0).max(3000).optional(),
     workspaceSaved: z.boolean().optional(),
-    promptSnippet: z.string().max(120),
+    promptSnippet: z.string().check(maxLength(120)),
   }),
 })
 
@@ -103,21 +104,21 @@ const connectionsAndSkills = () => ({
   botIds: z.array(IdSchema).max(500),
   knowledgeWrite: z.strictObject({
     action: z.enum(['create', 'update', 'delete']),
-    ref: z.string().min(1).max(1000),
+    ref: z.string().min(1).check(maxLength(1000)),
     previousBytes: countSchema,
     bytes: countSchema,
   }),
   pluginInstall: z.strictObject({
-    name: z.string().max(200),
-    version: z.string().max(100),
+    name: z.string().check(maxLength(200)),
+    version: z.string().check(maxLength(100)),
     components: countSchema,
-    domains: z.array(z.string().max(260)).max(100),
+    domains: z.array(z.string().check(maxLength(260))).max(100),
   }),
   skillDownload: z.strictObject({
-    host: z.string().min(1).max(253),
-    owner: z.string().min(1).max(100).optional(),
-    repo: z.string().min(1).max(100).optional(),
-    ref: z.string().min(1).max(512).optional(),
+    host: z.string().min(1).check(maxLength(253)),
+    owner: z.string().min(1).check(maxLength(100)).optional(),
+    repo: z.string().min(1).check(maxLength(100)).optional(),
+    ref: z.string().min(1).check(maxLength(512)).optional(),
     commit: z
       .string()
       .regex(/^[0-9a-f]{40}$/)
@@ -128,7 +129,7 @@ const connectionsAndSkills = () => ({
     packages: upTo(1000),
     result: z.enum(['ready', 'failed', 'removed', 'approved']),
     mirror: z.literal(true).optional(),
-    reasonCode: z.string().max(64).optional(),
+    reasonCode: z.string().check(maxLength(64)).optional(),
     skillId: IdSchema.optional(),
     planHash: DigestSchema.optional(),
   }),
@@ -137,14 +138,14 @@ const connectionsAndSkills = () => ({
 const imports = () => ({
   importDistillationConsent: z.strictObject({
     importId: IdSchema,
-    provider: z.string().min(1).max(256),
-    model: z.string().min(1).max(256),
+    provider: z.string().min(1).check(maxLength(256)),
+    model: z.string().min(1).check(maxLength(256)),
     conversations: countSchema,
     estimatedTokens: countSchema,
   }),
   conversationImport: z.strictObject({
     importId: IdSchema,
-    source: z.string().min(1).max(32),
+    source: z.string().min(1).check(maxLength(32)),
     state: z.enum(['completed', 'cancelled', 'failed', 'undone']),
     topics: countSchema,
     messages: countSchema,
@@ -178,11 +179,11 @@ const decisions = () => ({
   remember: z.boolean(),
   status: ApprovalStatusSchema,
   reason: z.string(),
-  reasonCode: z.string().min(1).max(80),
+  reasonCode: z.string().min(1).check(maxLength(80)),
   policySteps: z.array(reasonCode).max(200),
   answeredVia: z.literal('acp'),
-  acpClient: z.strictObject({ name: z.string().max(120), version: z.string().max(100) }),
-  acpFolders: z.array(z.string().max(32_768)).max(21),
+  acpClient: z.strictObject({ name: z.string().check(maxLength(120)), version: z.string().check(maxLength(100)) }),
+  acpFolders: z.array(z.string().check(maxLength(32_768))).max(21),
   externalAgent: z.strictObject({
     agentId: z.enum(['codex', 'claude', 'cursor', 'opencode', 'antigravity', 'custom']),
     isolation: z.enum(['sandbox', 'unisolated']).optional(),
@@ -194,7 +195,7 @@ const decisions = () => ({
 })
 
 const toolCalls = () => ({
-  toolName: z.string().min(1).max(80),
+  toolName: z.string().min(1).check(maxLength(80)),
   toolCallId: nameSchema,
   toolId: short,
   schemaVersion: DigestSchema,
@@ -232,19 +233,19 @@ const commands = () => ({
 
 const filesAndWeb = () => ({
   path: nameSchema,
-  fileExtension: z.string().min(1).max(16),
+  fileExtension: z.string().min(1).check(maxLength(16)),
   url: nameSchema,
   domain: nameSchema,
   /** Stands for the exact address, which is not written down. */
   sourceDigest: DigestSchema,
   bytes: countSchema,
-  contentDigest: z.string().max(200),
+  contentDigest: z.string().check(maxLength(200)),
   contentLength: countSchema,
   edited: z.boolean(),
   pageExtract: z.enum(['auxiliary', 'fallback']),
   pdfProgress: z.strictObject({ read: upTo(20), total: upTo(20), truncated: z.boolean() }),
   browser: z.enum(['chrome', 'edge', 'brave', 'chromium', 'firefox', 'unknown']),
-  browserAction: z.string().min(1).max(32),
+  browserAction: z.string().min(1).check(maxLength(32)),
   signedIn: z.array(DomainSchema).max(3),
   handoff: z.enum(['shown', 'continued', 'declined', 'timeout', 'cancelled']),
 })
@@ -288,8 +289,8 @@ const leadBot = () => ({
     kinds: z.array(z.strictObject({ kind: words(32), count: upTo(10_000) })).max(16),
   }),
   veskSetting: z.strictObject({
-    scope: z.string().max(100),
-    key: z.string().max(120),
+    scope: z.string().check(maxLength(100)),
+    key: z.string().check(maxLength(120)),
     before: z.unknown(),
     after: z.unknown(),
   }),

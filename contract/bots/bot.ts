@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { AvatarImageSchema } from '../common/avatar.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ImageModeSchema } from '../images/model.ts'
 import { BotPermissionOverridesSchema } from '../permissions/settings.ts'
@@ -21,13 +22,13 @@ const changeable = {
   thinkingLevel: ThinkingLevelSchema,
   thinkingPreference: ThinkingLevelSchema.nullable().optional(),
   permissionOverrides: BotPermissionOverridesSchema.optional(),
-  description: z.string().max(4000).optional(),
+  description: z.string().check(maxLength(4000)).optional(),
   /** New memories are kept without asking, or proposed first. */
   memoryMode: z.enum(['auto', 'ask']).optional(),
   /** Memories are drawn from finished topics unless this is false. */
   memoryExtraction: z.boolean().optional(),
   /** Working norms, placed after the persona in the prompt. */
-  norms: z.string().max(20_000).optional(),
+  norms: z.string().check(maxLength(20_000)).optional(),
   /** The Bot that reviews this one's code changes; without one the program recommends it. */
   reviewBotId: IdSchema.nullable().optional(),
   autoReview: z.boolean().optional(),
@@ -37,7 +38,7 @@ const changeable = {
 const roleMark = z.strictObject({
   id: z
     .string()
-    .max(64)
+    .check(maxLength(64))
     .regex(/^[a-z0-9]+(?:-[a-z0-9]+)*$/),
   version: z.int().min(1).max(100_000),
 })
@@ -58,13 +59,13 @@ export const BotSchema = z.strictObject({
   archivedAt: datetime.nullable().optional(),
   role: roleMark.nullable().optional(),
   /** Starters for an empty chat, in the language in which the Bot was made. */
-  quickPrompts: z.array(z.string().trim().min(1).max(300)).max(3).optional(),
+  quickPrompts: z.array(z.string().trim().min(1).check(maxLength(300))).max(3).optional(),
   /** An external coding agent that thinks with its own account and model. */
   kind: z.literal('agent').optional(),
 })
 export type Bot = z.infer<typeof BotSchema>
 
-const label = z.string().trim().min(1).max(200)
+const label = z.string().trim().min(1).check(maxLength(200))
 
 /** A change to a Bot: what is absent stays as it is. */
 export const BotPatchSchema = z
@@ -73,7 +74,7 @@ export const BotPatchSchema = z
     avatarShape: label,
     avatarColor: label,
     avatarEyes: label,
-    systemPrompt: z.string().max(100_000),
+    systemPrompt: z.string().check(maxLength(100_000)),
     ...changeable,
   })
   .partial()

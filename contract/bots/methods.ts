@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { ImageModeSchema } from '../images/model.ts'
 import { MemorySchema } from '../memory/memory.ts'
 import { MemoryProposalSchema } from '../memory/proposal.ts'
@@ -13,12 +14,12 @@ export const BotMethods = {
   /** What is left out is derived from the description. */
   'bots.create': {
     params: z.strictObject({
-      description: z.string().trim().min(1).max(4000),
-      name: z.string().trim().min(1).max(200).optional(),
-      avatarShape: z.string().max(32).optional(),
-      avatarColor: z.string().max(32).optional(),
-      systemPrompt: z.string().trim().min(1).max(100_000).optional(),
-      norms: z.string().trim().max(20_000).optional(),
+      description: z.string().trim().min(1).check(maxLength(4000)),
+      name: z.string().trim().min(1).check(maxLength(200)).optional(),
+      avatarShape: z.string().check(maxLength(32)).optional(),
+      avatarColor: z.string().check(maxLength(32)).optional(),
+      systemPrompt: z.string().trim().min(1).check(maxLength(100_000)).optional(),
+      norms: z.string().trim().check(maxLength(20_000)).optional(),
       category: BotCategorySchema.default('chat'),
       imageMode: ImageModeSchema.optional(),
       model: ModelPreferenceSchema.optional(),

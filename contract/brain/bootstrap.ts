@@ -1,9 +1,11 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
+
 const text = z.string().min(1)
 
 /** The folders of the login shell's PATH. */
-export const TerminalPathSchema = z.array(z.string().min(1).max(4096)).max(256)
+export const TerminalPathSchema = z.array(z.string().min(1).check(maxLength(4096))).max(256)
 
 /** What the owner sends a brain first, together with its five ports. */
 export const BrainBootstrapSchema = z.strictObject({
@@ -24,5 +26,5 @@ export const BrainTerminalPathSchema = z.strictObject({ type: z.literal('termina
 
 export const BrainStartupProgressSchema = z.strictObject({
   type: z.literal('startup-progress'),
-  phase: z.string().max(64).regex(/^[a-z][a-z0-9_.-]*$/),
+  phase: z.string().check(maxLength(64)).regex(/^[a-z][a-z0-9_.-]*$/),
 })

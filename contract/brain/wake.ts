@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema as count, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AbsolutePathSchema } from '../common/path.ts'
 import { CanonicalTimeSchema } from '../common/time.ts'
 
@@ -16,7 +17,7 @@ export const WakeFolderSchema = z.strictObject({
   routineId: IdSchema,
   path: AbsolutePathSchema,
   events: z.enum(['new', 'new_and_changed']),
-  pattern: z.string().min(1).max(200),
+  pattern: z.string().min(1).check(maxLength(200)),
   recursive: z.boolean(),
   cooldownMin: z.int().min(1).max(60),
   dev: identityNumber,

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { RunFileChangeKindSchema } from './fileChange.ts'
 
@@ -11,7 +12,7 @@ export const FileCheckpointSchema = z.strictObject({
   id: IdSchema,
   botId: IdSchema,
   runId: IdSchema,
-  root: z.string().max(4096),
+  root: z.string().check(maxLength(4096)),
   state: z.enum(['available', 'partial', 'expired']),
   version: z.int().positive(),
   createdAt: datetime,
@@ -20,7 +21,7 @@ export const FileCheckpointSchema = z.strictObject({
       z
         .strictObject({
           id: IdSchema,
-          path: z.string().min(1).max(4096),
+          path: z.string().min(1).check(maxLength(4096)),
           kind: RunFileChangeKindSchema,
           restorable: z.boolean(),
           /** Why the file cannot be restored. */
@@ -39,7 +40,7 @@ export const FileRestoreSchema = z.strictObject({
   checkpointId: IdSchema,
   state: z.enum(['intent', 'running', 'done', 'conflict', 'interrupted']),
   /** Where the files that it replaced are kept. */
-  recoveryPath: z.string().max(4096),
+  recoveryPath: z.string().check(maxLength(4096)),
   items: z
     .array(
       z.strictObject({

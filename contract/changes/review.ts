@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 
 const line = z.int().positive().nullable()
@@ -14,13 +15,13 @@ export const ReviewFindingSchema = z.strictObject({
   path: z
     .string()
     .min(1)
-    .max(4096)
+    .check(maxLength(4096))
     .regex(/^[^\0\r\n]*$/),
   /** Null is the whole file. */
   line,
   endLine: line,
   severity: z.enum(['security', 'bug', 'suggestion']),
-  message: z.string().min(1).max(2000),
+  message: z.string().min(1).check(maxLength(2000)),
   /** Ignored by the person, or sent back to be fixed. */
   state: z.enum(['open', 'dismissed', 'sent']),
   createdAt: datetime,

@@ -1,10 +1,11 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { GitOidSchema } from './git.ts'
 
-const path = z.string().max(4096)
+const path = z.string().check(maxLength(4096))
 
 export const ManagedWorktreeStateSchema = z.enum([
   'creating',
@@ -23,7 +24,7 @@ export const ManagedWorktreeSchema = z.strictObject({
   botId: IdSchema,
   sourcePath: path,
   path,
-  branch: z.string().max(200),
+  branch: z.string().check(maxLength(200)),
   baseHead: GitOidSchema,
   head: GitOidSchema.nullable(),
   /** These three come from looking at the folders and are never stored. */

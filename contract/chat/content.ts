@@ -3,10 +3,11 @@ import * as z from 'zod'
 import { AttachmentInputSchema } from '../attachments/attachment.ts'
 import { MAX_ATTACHMENTS } from '../attachments/limits.ts'
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 
 /** What a person says and hands over with one message. */
 export const MessageContentFields = {
-  text: z.string().max(100_000),
+  text: z.string().check(maxLength(100_000)),
   attachments: z.array(AttachmentInputSchema).max(MAX_ATTACHMENTS).optional(),
   /** Attachments that are stored already. */
   attachmentIds: z.array(IdSchema).max(MAX_ATTACHMENTS).optional(),

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+
 const PREFIX = 'data:image/png;base64,'
 /** Covers the signature and the header chunk up to the picture's size. */
 const HEADER_LENGTH = 44

@@ -4,6 +4,7 @@ import * as z from 'zod'
 import { AvatarImageSchema } from './avatar.ts'
 import { noParams } from './entries.ts'
 import { IdSchema } from './id.ts'
+import { maxLength } from './maxLength.ts'
 import { BotPageSchema, PageSchema } from './page.ts'
 import { AbsolutePathSchema } from './path.ts'
 import { plainText } from './text.ts'
@@ -51,7 +52,6 @@ it('tells plain text by its control characters', () => {
   expect(['a\tb', '\n', '\0', '\x1f', '\x7f'].map(plainText)).toEqual([false, false, false, false, false])
 })
 
-// Versions of the library differ in this, and every limit of the contract means the same as where a text is cut or stored.
 it('measures a text by its length, in which an emoji counts twice', () => {
-  expect(['😀', '😀😀'].map((text) => z.string().max(3).safeParse(text).success)).toEqual([true, false])
+  expect(['😀', '😀😀'].map((text) => z.string().check(maxLength(3)).safeParse(text).success)).toEqual([true, false])
 })

@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import { maxLength } from './maxLength.ts'
+
 export const MAX_PATH_LENGTH = 32_768
 
 const ABSOLUTE = /^(?:\/|[A-Za-z]:[\\/]|\\\\[^\\]+\\[^\\]+)/
@@ -8,5 +10,5 @@ const ABSOLUTE = /^(?:\/|[A-Za-z]:[\\/]|\\\\[^\\]+\\[^\\]+)/
 export const AbsolutePathSchema = z
   .string()
   .min(1)
-  .max(MAX_PATH_LENGTH)
+  .check(maxLength(MAX_PATH_LENGTH))
   .refine((path) => ABSOLUTE.test(path) && !/[\0\r\n]/.test(path), 'Absolute path required')

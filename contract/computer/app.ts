@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 
 export const MAX_COMPUTER_APPS = 50
@@ -10,7 +11,7 @@ export const ComputerAppIdSchema = z
   .trim()
   .refine((id) => id.length >= 1 && id.length <= 255 && plainText(id) && !/[/\\]/.test(id), 'Invalid app ID')
 
-export const ComputerAppSchema = z.strictObject({ id: ComputerAppIdSchema, name: z.string().trim().min(1).max(200) })
+export const ComputerAppSchema = z.strictObject({ id: ComputerAppIdSchema, name: z.string().trim().min(1).check(maxLength(200)) })
 export type ComputerApp = z.infer<typeof ComputerAppSchema>
 
 /** No two name the same app. */
@@ -37,7 +38,7 @@ export const ComputerApprovalRequestSchema = z.strictObject({
   /** Unknown on older cards, which then offer no clicking by places. */
   modelAcceptsImages: z.boolean().optional(),
   /** Who receives the screenshots; null for a model on this computer. */
-  providerName: z.string().trim().min(1).max(200).nullable(),
+  providerName: z.string().trim().min(1).check(maxLength(200)).nullable(),
   alwaysAppIds: z.array(ComputerAppIdSchema).max(MAX_COMPUTER_APPS),
 })
 export type ComputerApprovalRequest = z.infer<typeof ComputerApprovalRequestSchema>

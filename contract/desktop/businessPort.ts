@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
+
 /** Requests of the page that travel to the owner at once. */
 export const GUI_RPC_CAPACITY = 16
 /** Requests that may wait behind them. */
@@ -19,12 +21,12 @@ export function guiRpcReservation(method: string): number {
   return (Object.hasOwn(reservations, method) ? reservations[method] : undefined) ?? 2
 }
 
-const id = z.union([z.string().max(100), z.int(), z.null()])
+const id = z.union([z.string().check(maxLength(100)), z.int(), z.null()])
 
 export const GuiRpcRequestSchema = z.strictObject({
   jsonrpc: z.literal('2.0'),
   id,
-  method: z.string().max(100),
+  method: z.string().check(maxLength(100)),
   params: z.unknown().optional(),
 })
 export type GuiRpcRequest = z.infer<typeof GuiRpcRequestSchema>

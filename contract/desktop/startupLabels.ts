@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import type { TextKey } from '../text/dictionary.ts'
 
 /** The texts of the first frame, which the page shows before it has loaded its own. */
@@ -45,7 +46,7 @@ export const STARTUP_LABEL_KEYS = [
 ] as const satisfies readonly TextKey[]
 export type StartupLabelKey = (typeof STARTUP_LABEL_KEYS)[number]
 
-const labels = z.record(z.enum(STARTUP_LABEL_KEYS), z.string().max(400))
+const labels = z.record(z.enum(STARTUP_LABEL_KEYS), z.string().check(maxLength(400)))
 
 export const StartupLabelsSchema = z.object({ zh: labels, en: labels })
 export type StartupLabels = z.infer<typeof StartupLabelsSchema>

@@ -1,9 +1,10 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { LanguageSettingSchema, ThemeSettingSchema } from '../settings/appearance.ts'
 
-const text = (limit: number) => z.string().max(limit)
+const text = (limit: number) => z.string().check(maxLength(limit))
 
 /** An avatar without its picture, which the snapshot does not keep. */
 const look = z.strictObject({

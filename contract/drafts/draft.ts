@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime, datetimeWithOffset } from '../common/time.ts'
 
 export const DRAFT_CONTENT_LIMIT = 64 * 1024
@@ -15,17 +16,17 @@ export const DraftStatusSchema = z.enum(['pending', 'sending', 'sent', 'discarde
 export type DraftStatus = z.infer<typeof DraftStatusSchema>
 
 export const CalendarDraftContentSchema = z.strictObject({
-  title: z.string().min(1).max(512),
+  title: z.string().min(1).check(maxLength(512)),
   start: datetimeWithOffset.max(64),
   end: datetimeWithOffset.max(64),
-  calendarId: z.string().max(4096).optional(),
-  location: z.string().max(1024).optional(),
-  notes: z.string().max(8192).optional(),
+  calendarId: z.string().check(maxLength(4096)).optional(),
+  location: z.string().check(maxLength(1024)).optional(),
+  notes: z.string().check(maxLength(8192)).optional(),
   allDay: z.boolean().optional(),
 })
 export type CalendarDraftContent = z.infer<typeof CalendarDraftContentSchema>
 
-const argument = z.string().min(1).max(200)
+const argument = z.string().min(1).check(maxLength(200))
 
 /** Which arguments of a tool hold what is sent and where it goes. */
 export const DraftBindingSchema = z
@@ -35,7 +36,7 @@ export const DraftBindingSchema = z
     targetTemplate: z
       .string()
       .min(1)
-      .max(4096)
+      .check(maxLength(4096))
       .regex(/\{[A-Za-z][A-Za-z0-9_]*\}/, 'Draft target template requires a field placeholder')
       .optional(),
   })
@@ -46,10 +47,10 @@ export type DraftBinding = z.infer<typeof DraftBindingSchema>
 export const DraftMetadataSchema = z.strictObject({
   /** In whose name it goes out. */
   identity: z.enum(['user', 'bot']),
-  connectorName: z.string().min(1).max(200).optional(),
-  target: z.string().min(1).max(4096),
+  connectorName: z.string().min(1).check(maxLength(200)).optional(),
+  target: z.string().min(1).check(maxLength(4096)),
   connectorId: IdSchema,
-  tool: z.string().min(1).max(4096),
+  tool: z.string().min(1).check(maxLength(4096)),
   revision: z.int().positive(),
   catalogVersion: countSchema,
   contentDigest: DigestSchema,

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 
 /** How often a Bot may mend what a check found. */
 export const AutoCheckRoundsSchema = z.int().min(0).max(3)
@@ -11,7 +12,7 @@ export const AutoCheckCommandSchema = z
   .string()
   .trim()
   .min(1)
-  .max(1000)
+  .check(maxLength(1000))
   .regex(/^[^\p{Cc}\p{Zl}\p{Zp}]*$/u, 'One line without control characters')
 
 /** A Bot's settings; `stored` tells whether they are its own or the defaults. */

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 
 export const LocalPortSchema = z.int().min(1).max(65_535)
@@ -32,9 +33,9 @@ export const BackgroundCommandSchema = z.strictObject({
   conversationId: IdSchema.nullable(),
   groupId: IdSchema.nullable(),
   runId: IdSchema,
-  toolCallId: z.string().min(1).max(200),
+  toolCallId: z.string().min(1).check(maxLength(200)),
   /** Shortened and without secrets, to be shown. */
-  command: z.string().max(500),
+  command: z.string().check(maxLength(500)),
   status: BackgroundCommandStatusSchema,
   /** It began in the foreground. */
   promoted: z.boolean().optional(),
@@ -58,8 +59,8 @@ export type BackgroundCommand = z.infer<typeof BackgroundCommandSchema>
 /** Where a command was started, for lists across Bots. */
 export const BackgroundPlaceSchema = z.strictObject({
   kind: z.enum(['topic', 'group', 'thread']),
-  title: z.string().max(200),
-  groupName: z.string().max(200).nullable(),
+  title: z.string().check(maxLength(200)),
+  groupName: z.string().check(maxLength(200)).nullable(),
 })
 
 export const BackgroundCommandRecordSchema = BackgroundCommandSchema.extend({

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ExecutionModeSchema } from './mode.ts'
 
@@ -53,7 +54,7 @@ export const BudgetSnapshotSchema = z.strictObject({
   unknownUsageRequests: countSchema,
   /** Requests without a known price, never counted as free. */
   unknownCostRequests: countSchema,
-  exhaustedReason: z.string().max(100).nullable(),
+  exhaustedReason: z.string().check(maxLength(100)).nullable(),
   version: countSchema,
   /** Each raise adds half of the cap that the root began with. */
   costRaises: z.strictObject({ count: z.int().min(1).max(BUDGET_RAISES_MAX), baseUsd: costUsd }).optional(),

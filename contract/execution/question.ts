@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 
 /** Stands for the person's own words, so that no option may use it. */
@@ -11,13 +12,13 @@ const optionId = z.string().regex(/^[A-Za-z0-9_-]{1,40}$/)
 /** What a Bot asks the person before it goes on. */
 export const UserQuestionSchema = z
   .strictObject({
-    prompt: z.string().trim().min(1).max(500),
+    prompt: z.string().trim().min(1).check(maxLength(500)),
     options: z
       .array(
         z.strictObject({
           id: optionId,
-          label: z.string().trim().min(1).max(100),
-          description: z.string().trim().min(1).max(500),
+          label: z.string().trim().min(1).check(maxLength(100)),
+          description: z.string().trim().min(1).check(maxLength(500)),
         }),
       )
       .min(2)
@@ -32,21 +33,21 @@ export type UserQuestion = z.infer<typeof UserQuestionSchema>
 
 export const UserQuestionReplySchema = z.union([
   z.strictObject({ optionId }),
-  z.strictObject({ custom: z.string().trim().min(1).max(2000) }),
+  z.strictObject({ custom: z.string().trim().min(1).check(maxLength(2000)) }),
 ])
 export type UserQuestionReply = z.infer<typeof UserQuestionReplySchema>
 
 /** A reply that stopped to ask, kept in its usage as `executionPause`. */
 export const UserQuestionPauseSchema = z.strictObject({
   reason: z.literal('needs_user'),
-  summary: z.string().max(500),
+  summary: z.string().check(maxLength(500)),
   question: UserQuestionSchema,
   /** The message that the question came from, when it was passed on. */
   sourceMessageId: IdSchema.optional(),
   /** The program decides between the options: an answer in own words would mean nothing. */
   fixedOptions: z.boolean().optional(),
   answer: z
-    .strictObject({ text: z.string().max(4000), optionId: optionId.optional(), answeredAt: datetime })
+    .strictObject({ text: z.string().check(maxLength(4000)), optionId: optionId.optional(), answeredAt: datetime })
     .optional(),
 })
 export type UserQuestionPause = z.infer<typeof UserQuestionPauseSchema>

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ExecutionScopeSchema } from './limits.ts'
 
@@ -17,12 +18,12 @@ export const TaskSummarySchema = ExecutionScopeSchema.extend({
   parentRunId: IdSchema,
   sourceToolCallId: nameSchema.nullable().optional(),
   runId: IdSchema.nullable(),
-  title: z.string().min(1).max(200),
+  title: z.string().min(1).check(maxLength(200)),
   status: TaskStatusSchema,
   version: countSchema,
   createdAt: datetime,
   updatedAt: datetime,
-  result: z.string().max(16_000).nullable(),
+  result: z.string().check(maxLength(16_000)).nullable(),
   resultTruncated: z.boolean(),
   /** The person has to check what the interrupted task may have done before it is resumed. */
   needsVerification: z.boolean(),
@@ -34,13 +35,13 @@ export type TaskSummary = z.infer<typeof TaskSummarySchema>
 /** The last tool step of a task's run. */
 export const ExecutionCheckpointSchema = z.strictObject({
   runId: IdSchema,
-  toolCallId: z.string().max(300).nullable(),
-  tool: z.string().max(100).nullable(),
+  toolCallId: z.string().check(maxLength(300)).nullable(),
+  tool: z.string().check(maxLength(100)).nullable(),
   phase: z.enum(['idle', 'dispatch', 'settled', 'interrupted']),
   outcome: z.enum(['done', 'error', 'unknown']).nullable(),
   /** The step may have changed something outside. */
   sideEffectsPossible: z.boolean(),
-  summary: z.string().max(8000),
+  summary: z.string().check(maxLength(8000)),
   updatedAt: datetime,
 })
 export type ExecutionCheckpoint = z.infer<typeof ExecutionCheckpointSchema>

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ExecutionScopeSchema } from './limits.ts'
 import { UserQuestionSchema } from './question.ts'
@@ -10,9 +11,9 @@ export const TodoItemSchema = z.strictObject({
     .string()
     .trim()
     .min(1)
-    .max(100)
+    .check(maxLength(100))
     .regex(/^[^\p{Cc}\p{Cf}]*$/u),
-  title: z.string().trim().min(1).max(500),
+  title: z.string().trim().min(1).check(maxLength(500)),
   status: z.enum(['pending', 'in_progress', 'done', 'cancelled']),
 })
 export type TodoItem = z.infer<typeof TodoItemSchema>
@@ -22,7 +23,7 @@ export const TodoItemsSchema = z
   .max(50)
   .refine((items) => new Set(items.map(({ id }) => id)).size === items.length, 'Duplicate todo item id')
 
-const content = { goal: z.string().trim().max(2000), items: TodoItemsSchema }
+const content = { goal: z.string().trim().check(maxLength(2000)), items: TodoItemsSchema }
 
 /** What a Bot has set out to do in a topic. */
 export const TodoPlanSchema = ExecutionScopeSchema.extend({
@@ -47,7 +48,7 @@ const pauseReason = z.enum(['blocked', 'needs_user', 'review', 'checkpoint', 'wa
 export const TodoPauseSchema = z
   .strictObject({
     reason: pauseReason,
-    summary: z.string().trim().min(1).max(500),
+    summary: z.string().trim().min(1).check(maxLength(500)),
     question: UserQuestionSchema.optional(),
   })
   .refine(({ reason, question }) => !question || reason === 'needs_user', {
@@ -60,6 +61,6 @@ export type TodoPause = z.infer<typeof TodoPauseSchema>
 export const ExecutionStallSchema = z.strictObject({
   reason: z.enum(['no_progress', 'round_limit']),
   index: z.int().min(1).max(50),
-  title: z.string().max(250),
+  title: z.string().check(maxLength(250)),
 })
 export type ExecutionStall = z.infer<typeof ExecutionStallSchema>

@@ -1,13 +1,14 @@
 import * as z from 'zod'
 
 import { countSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AbsolutePathSchema } from '../common/path.ts'
 import { FolderIdSchema } from '../topics/folders.ts'
 import { ExecutionLocationTargetSchema } from './location.ts'
 
 const MAX_ROOTS = 202
 
-const fileIdentity = z.string().max(100).nullable()
+const fileIdentity = z.string().check(maxLength(100)).nullable()
 
 const root = z.strictObject({
   id: FolderIdSchema,
@@ -79,7 +80,7 @@ export const SessionFileSchema = z.union([
   AbsolutePathSchema,
   z
     .string()
-    .max(1024)
+    .check(maxLength(1024))
     .regex(/^bots\/[^/\\\0\r\n]+\/sessions\/[^/\\\0\r\n]+$/)
     .refine((path) => !path.split('/').some((name) => name === '.' || name === '..'), 'Invalid session path'),
 ])

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 
 const MAX_RUNS = 512
 const ids = z.array(IdSchema).max(MAX_RUNS)
@@ -39,7 +40,7 @@ export const AcpGroupSnapshotSchema = AcpGroupRunReceiptSchema.extend({
   failureCode: z.enum(['group_acp_failed', 'group_acp_stale', 'group_acp_cancelled']).optional(),
   runs: z
     .array(
-      z.strictObject({ runId: IdSchema, botId: IdSchema, conversationId: IdSchema, status: z.string().max(40) }),
+      z.strictObject({ runId: IdSchema, botId: IdSchema, conversationId: IdSchema, status: z.string().check(maxLength(40)) }),
     )
     .max(MAX_RUNS),
 })

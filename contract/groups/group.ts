@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { PageSchema } from '../common/page.ts'
 import { MAX_PATH_LENGTH } from '../common/path.ts'
 import { datetime } from '../common/time.ts'
@@ -30,7 +31,7 @@ export const GroupWorkplaceSchema = z.discriminatedUnion('kind', [
 ])
 export type GroupWorkplace = z.infer<typeof GroupWorkplaceSchema>
 
-const path = z.string().min(1).max(MAX_PATH_LENGTH)
+const path = z.string().min(1).check(maxLength(MAX_PATH_LENGTH))
 
 export const GroupFolderSchema = z.strictObject({
   id: IdSchema,
@@ -66,9 +67,9 @@ export type GroupMemberWorkspace = z.infer<typeof GroupMemberWorkspaceSchema>
 
 /** What a person can change about a group. */
 const changeable = {
-  name: z.string().trim().min(1).max(200),
+  name: z.string().trim().min(1).check(maxLength(200)),
   coordinatorBotId: IdSchema,
-  announcement: z.string().max(8000),
+  announcement: z.string().check(maxLength(8000)),
   autoRoundLimit: z.int().min(1).max(MAX_AUTO_ROUNDS),
   paused: z.boolean(),
   workplace: GroupWorkplaceSchema,
@@ -118,10 +119,10 @@ export type NewGroup = z.input<typeof NewGroupSchema>
 
 export const GroupPageSchema = PageSchema.extend({
   /** What the name must hold. */
-  query: z.string().trim().max(200).optional(),
+  query: z.string().trim().check(maxLength(200)).optional(),
   archived: z.boolean().optional(),
 })
 export type GroupPage = z.infer<typeof GroupPageSchema>
 
 /** The first requests that a group suggests. */
-export const GroupQuickStartsSchema = z.array(z.string().trim().min(1).max(300)).min(1).max(6)
+export const GroupQuickStartsSchema = z.array(z.string().trim().min(1).check(maxLength(300))).min(1).max(6)

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 import { AcceptanceSchema, acceptanceTargetIssue, DeliverableSchema, workKey } from '../skills/delivery.ts'
 
@@ -12,7 +13,7 @@ export const GROUP_PLAN_MAX_CHARS = 64_000
 const RESERVED: ReadonlySet<string> = new Set(['__proto__', 'constructor', 'prototype'])
 export const stepKey = workKey.refine((key) => !RESERVED.has(key))
 
-export const plainLine = (limit: number) => z.string().trim().min(1).max(limit).refine(plainText)
+export const plainLine = (limit: number) => z.string().trim().min(1).check(maxLength(limit)).refine(plainText)
 
 export const PlanAcceptanceSchema = AcceptanceSchema.refine(({ check, text }) => check !== 'manual' || !!text, {
   error: 'acceptance_manual_text_required',
@@ -29,7 +30,7 @@ export const GroupPlanStepSchema = z.strictObject({
     .string()
     .trim()
     .min(1)
-    .max(8000)
+    .check(maxLength(8000))
     .refine((text) => plainText(text.replaceAll(/[\r\n\t]/g, ' '))),
   /** A method of the member that the step follows. */
   method: plainLine(80).optional(),

@@ -1,13 +1,14 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AbsolutePathSchema } from '../common/path.ts'
 import { costUsd } from '../execution/limits.ts'
 import { DeliverablePathSchema } from '../skills/delivery.ts'
 import { GROUP_PLAN_MAX_STEPS, GroupPlanSchema, plainLine, stepKey } from './plan.ts'
 import { PlanRelaxationsSchema } from './relaxation.ts'
 
-const folder = AbsolutePathSchema.max(4096)
+const folder = AbsolutePathSchema.check(maxLength(4096))
 
 /** Where a plan delivers, chosen once before the person confirms it. */
 export const PlanDeliverySchema = z.strictObject({
@@ -33,13 +34,13 @@ export const GroupPlanStartFailureSchema = z.strictObject({
   /** The input that did not meet the plan's needs. */
   input: z
     .strictObject({
-      name: z.string().max(200),
+      name: z.string().check(maxLength(200)),
       required: z.boolean().optional(),
-      expected: z.string().max(4096),
-      found: z.array(z.string().max(4096)).max(6),
+      expected: z.string().check(maxLength(4096)),
+      found: z.array(z.string().check(maxLength(4096))).max(6),
     })
     .optional(),
-  message: z.strictObject({ zh: z.string().max(1000), en: z.string().max(1000) }),
+  message: z.strictObject({ zh: z.string().check(maxLength(1000)), en: z.string().check(maxLength(1000)) }),
 })
 export type GroupPlanStartFailure = z.infer<typeof GroupPlanStartFailureSchema>
 
@@ -51,16 +52,16 @@ export const GroupVerificationSchema = z.strictObject({
   authorBotId: IdSchema,
   workflowRunId: IdSchema.optional(),
   sources: z
-    .array(z.strictObject({ stepId: z.string().min(1).max(100), runId: IdSchema, authorBotId: IdSchema }))
+    .array(z.strictObject({ stepId: z.string().min(1).check(maxLength(100)), runId: IdSchema, authorBotId: IdSchema }))
     .min(1)
     .max(20)
     .optional(),
   workspaceRoot: folder,
   workspaceRevision: countSchema,
-  target: z.string().min(1).max(200),
+  target: z.string().min(1).check(maxLength(200)),
   revision: countSchema.optional(),
   files: z
-    .array(z.string().min(1).max(4096))
+    .array(z.string().min(1).check(maxLength(4096)))
     .min(1)
     .max(500)
     .refine((paths) => paths.reduce((sum, path) => sum + path.length, 0) <= MAX_PATH_CHARACTERS),

@@ -1,9 +1,10 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 import { AcceptanceCheckSchema, DeliverableKindSchema, workKey } from '../skills/delivery.ts'
 
-const label = (limit: number) => z.string().min(1).max(limit).refine(plainText)
+const label = (limit: number) => z.string().min(1).check(maxLength(limit)).refine(plainText)
 const fromTo = <Schema extends z.ZodType>(value: Schema) => ({ before: value, after: value })
 const removed = z.array(label(80)).min(1).max(20)
 

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { PageSchema } from '../common/page.ts'
 import { datetime } from '../common/time.ts'
 import { ModelOverrideSchema } from '../providers/modelReference.ts'
@@ -22,7 +23,7 @@ const activity = z.strictObject({
   stop: z
     .strictObject({
       code: z.literal('context_full'),
-      reading: z.string().max(300).optional(),
+      reading: z.string().check(maxLength(300)).optional(),
       workflowRunId: IdSchema.optional(),
       stepId: workKey.optional(),
     })
@@ -57,10 +58,10 @@ export const GroupTaskSchema = z.strictObject({
   createdByBotId: IdSchema,
   modelOverride: ModelOverrideSchema.optional(),
   executionMode: z.enum(['serial', 'parallel']).optional(),
-  title: z.string().trim().min(1).max(200),
-  instructions: z.string().min(1).max(16_000),
+  title: z.string().trim().min(1).check(maxLength(200)),
+  instructions: z.string().min(1).check(maxLength(16_000)),
   status: GroupTaskStatusSchema,
-  summary: z.string().max(16_000).nullable(),
+  summary: z.string().check(maxLength(16_000)).nullable(),
   createdAt: datetime,
   finishedAt: datetime.nullable(),
   /** Set when a plain reply closed the task, which then stays out of the lists. */

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { workKey } from '../skills/delivery.ts'
 
 export const GroupWorkflowRunStatusSchema = z.enum(['running', 'waiting', 'passed', 'failed', 'cancelled'])
@@ -17,7 +18,7 @@ export const GroupWorkflowStepStatusSchema = z.enum([
 ])
 export type GroupWorkflowStepStatus = z.infer<typeof GroupWorkflowStepStatusSchema>
 
-const title = z.string().min(1).max(200)
+const title = z.string().min(1).check(maxLength(200))
 
 /** A step that waits for the person, kept in the coordinator's message as `groupWorkflowDecision`. */
 export const GroupWorkflowDecisionSchema = z.strictObject({
@@ -38,18 +39,18 @@ export const GroupWorkflowDecisionSchema = z.strictObject({
         taskId: IdSchema,
         executionRunId: IdSchema,
         attempt: countSchema,
-        checks: z.array(z.string().max(300)).max(20),
+        checks: z.array(z.string().check(maxLength(300))).max(20),
       }),
     )
     .min(1)
     .max(20)
     .optional(),
-  reasonCode: z.string().min(1).max(100).optional(),
+  reasonCode: z.string().min(1).check(maxLength(100)).optional(),
   resolution: z.enum(['retry', 'skip', 'reassign', 'accept']).optional(),
-  reassignedTo: z.string().min(1).max(200).optional(),
-  note: z.string().max(500).optional(),
+  reassignedTo: z.string().min(1).check(maxLength(200)).optional(),
+  note: z.string().check(maxLength(500)).optional(),
   /** What the stopped run was reading when its context was full. */
-  reading: z.string().max(300).optional(),
+  reading: z.string().check(maxLength(300)).optional(),
 })
 export type GroupWorkflowDecision = z.infer<typeof GroupWorkflowDecisionSchema>
 

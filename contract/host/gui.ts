@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { ProxyAddressSchema } from '../app/network.ts'
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AbsolutePathSchema } from '../common/path.ts'
 import { WebUrlSchema } from '../common/url.ts'
 import type { MethodTable } from '../rpc/tables.ts'
@@ -12,10 +13,10 @@ const path = z.strictObject({ path: AbsolutePathSchema })
 
 const confirmation = z
   .strictObject({
-    title: z.string().max(200).optional(),
-    message: z.string().min(1).max(2_000),
-    detail: z.string().max(20_000).optional(),
-    buttons: z.array(z.string().min(1).max(200)).min(1).max(5),
+    title: z.string().check(maxLength(200)).optional(),
+    message: z.string().min(1).check(maxLength(2_000)),
+    detail: z.string().check(maxLength(20_000)).optional(),
+    buttons: z.array(z.string().min(1).check(maxLength(200))).min(1).max(5),
     defaultId: z.int().nonnegative().optional(),
     /** What closing the box means. */
     cancelId: z.int().nonnegative(),
@@ -36,7 +37,7 @@ export const GuiHostMethods = {
         'team-open',
         'team-save',
       ]),
-      defaultName: z.string().min(1).max(200).optional(),
+      defaultName: z.string().min(1).check(maxLength(200)).optional(),
       defaultPath: AbsolutePathSchema.optional(),
       filters: fileDialogFilters.optional(),
     }),

@@ -4,6 +4,7 @@ import { BotPanelTabSchema } from '../app/navigation.ts'
 import { ProxyAddressSchema } from '../app/network.ts'
 import { noParams } from '../common/entries.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AbsolutePathSchema, MAX_PATH_LENGTH } from '../common/path.ts'
 import { WebUrlSchema } from '../common/url.ts'
 import { SafeSecretSchema } from '../providers/values.ts'
@@ -21,15 +22,15 @@ import { SkillDropPathsSchema } from './skillDrop.ts'
 
 const bytes = z.instanceof(Uint8Array)
 
-const pathText = z.string().min(1).max(MAX_PATH_LENGTH)
+const pathText = z.string().min(1).check(maxLength(MAX_PATH_LENGTH))
 /** The path counts only inside one of the roots, links followed. */
 const guardedPath = z.strictObject({ path: pathText, allowedRoots: z.array(pathText).min(1).max(202) })
 
 const picked = AbsolutePathSchema.nullable()
 
 const notification = z.strictObject({
-  title: z.string().trim().min(1).max(200),
-  body: z.string().trim().min(1).max(2_000),
+  title: z.string().trim().min(1).check(maxLength(200)),
+  body: z.string().trim().min(1).check(maxLength(2_000)),
   /** Where a click leads. */
   botId: IdSchema,
   tab: BotPanelTabSchema.optional(),

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { MAX_ATTACHMENTS } from '../attachments/limits.ts'
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AgentErrorCodeSchema } from '../runs/errorCode.ts'
 import { canonicalImageModelId } from './model.ts'
 
@@ -10,10 +11,10 @@ export const MAX_IMAGE_REQUESTS = 10
 /** Images that one reply may carry. */
 export const MAX_GENERATED_IMAGES = MAX_IMAGE_REQUESTS * MAX_ATTACHMENTS
 
-const imagePrompt = z.string().trim().min(1).max(16_000)
+const imagePrompt = z.string().trim().min(1).check(maxLength(16_000))
 const imageSelection = z.strictObject({
-  provider: z.string().trim().min(1).max(200),
-  id: z.string().trim().min(1).max(200),
+  provider: z.string().trim().min(1).check(maxLength(200)),
+  id: z.string().trim().min(1).check(maxLength(200)),
 })
 const imageDimensions = {
   ratio: z.string().regex(/^[1-9]\d{0,2}:[1-9]\d{0,2}$/).optional(),
@@ -51,7 +52,7 @@ export const ImageGenerationOptionsSchema = z.discriminatedUnion('kind', [
 ])
 export type ImageGenerationOptions = z.infer<typeof ImageGenerationOptionsSchema>
 
-const model = z.string().min(1).max(200)
+const model = z.string().min(1).check(maxLength(200))
 
 /** The outcome of one request in its order, kept in the reply's usage as `imageResults`. */
 export const ImageGenerationResultsSchema = z.strictObject({

@@ -1,9 +1,10 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 import { ImageModelInfoSchema, ImageModeSchema } from './model.ts'
 
-const modelName = z.string().min(1).max(200)
+const modelName = z.string().min(1).check(maxLength(200))
 
 export const ImageModelPageSchema = z
   .strictObject({
@@ -12,7 +13,7 @@ export const ImageModelPageSchema = z
     availableOnly: z.boolean(),
     mode: ImageModeSchema,
     /** The provider and id of the previous page's last model, as the JSON text of a pair. */
-    before: z.string().min(1).max(1000),
+    before: z.string().min(1).check(maxLength(1000)),
     limit: z.int().min(1).max(200),
   })
   .partial()

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { COMFY_WORKFLOW_LIMIT, parseComfyWorkflow } from './comfyWorkflow.ts'
 
 export const ImageModeSchema = z.enum(['text-to-image', 'image-to-image'])
@@ -34,8 +35,8 @@ const modes = z
 
 /** An image model that a person declares on a provider of their own. */
 export const CustomImageModelSchema = z.strictObject({
-  id: z.string().trim().min(1).max(200),
-  name: z.string().trim().min(1).max(200).optional(),
+  id: z.string().trim().min(1).check(maxLength(200)),
+  name: z.string().trim().min(1).check(maxLength(200)).optional(),
   size: z.string().regex(/^(?:1\.5K|[1-4]K|[1-9]\d{1,4}x[1-9]\d{1,4})$/).optional(),
   aspectRatio: ImageAspectRatioSchema.optional(),
   workflow: z
@@ -60,15 +61,15 @@ export const ImageModelInfoSchema = z.strictObject({
   configured: z.boolean(),
   source: z.enum(['sdk', 'official', 'custom']),
   experimental: z.boolean().optional(),
-  size: z.string().max(32).optional(),
+  size: z.string().check(maxLength(32)).optional(),
   aspectRatio: ImageAspectRatioSchema.optional(),
   maxReferences: z.int().positive().optional(),
   generationPrice: ImageUnitPriceSchema.optional(),
   editPrice: ImageUnitPriceSchema.optional(),
   workflowOutput: z.literal(true).optional(),
   /** The host that receives the requests: never a whole URL, which could carry credentials. */
-  recipient: z.string().min(1).max(253),
-  origin: z.string().max(320).optional(),
+  recipient: z.string().min(1).check(maxLength(253)),
+  origin: z.string().check(maxLength(320)).optional(),
 })
 export type ImageModelInfo = z.infer<typeof ImageModelInfoSchema>
 

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 
 /** Work in the background that keeps failing for one reason. */
@@ -9,7 +10,7 @@ export const BackgroundFailureSchema = z.strictObject({
   /** What the task ran for; a routine's id, for instance. */
   subject: z.string(),
   subjectName: nameSchema.optional(),
-  reasonCode: z.string().trim().min(1).max(100),
+  reasonCode: z.string().trim().min(1).check(maxLength(100)),
   /** Failures in a row. */
   streak: z.int().positive(),
   firstFailedAt: datetime,

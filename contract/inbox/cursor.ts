@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 
 export const InboxKindSchema = z.enum([
@@ -22,7 +23,7 @@ export const InboxKindSchema = z.enum([
 export type InboxKind = z.infer<typeof InboxKindSchema>
 
 /** The identity of an inbox item and its place in the list: since when it waits, its kind and its key. */
-export const InboxCursorSchema = z.string().min(1).max(1024).refine(isCursor, 'Invalid inbox cursor')
+export const InboxCursorSchema = z.string().min(1).check(maxLength(1024)).refine(isCursor, 'Invalid inbox cursor')
 
 export function inboxCursor(at: string, kind: InboxKind, key: string): string {
   return [at, kind, encodeURIComponent(key)].join('|')

@@ -2,12 +2,13 @@ import * as z from 'zod'
 
 import { MessageSchema } from '../chat/message.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { UserQuestionPauseSchema } from '../execution/question.ts'
 import { GroupPlanCardSchema } from '../groups/planCard.ts'
 import { ConversationSchema } from '../topics/conversation.ts'
 import { InboxCursorSchema, InboxKindSchema } from './cursor.ts'
 
-const label = z.string().max(200).nullable()
+const label = z.string().check(maxLength(200)).nullable()
 
 /** Where something came from, so that a card can lead back there. */
 export const InboxOriginSchema = z.strictObject({

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { DigestSchema } from '../common/digest.ts'
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { MemoryCategorySchema, MemoryNoteSchema, MemoryTextSchema, scopeFields } from './memory.ts'
 
@@ -22,18 +23,18 @@ export const MemoryProposalSchema = z.strictObject({
   createdAt: datetime,
   sourceConversationId: IdSchema.nullable().optional(),
   sourceGroupId: IdSchema.nullable().optional(),
-  sourceTitle: z.string().max(1000).nullable().optional(),
+  sourceTitle: z.string().check(maxLength(1000)).nullable().optional(),
   /** Where a move goes, and the memory there that it would be merged into. */
   moveTargetBotId: IdSchema.nullable().optional(),
-  moveTargetBotName: z.string().max(200).nullable().optional(),
+  moveTargetBotName: z.string().check(maxLength(200)).nullable().optional(),
   moveTargetMemoryId: IdSchema.nullable().optional(),
   moveTargetText: MemoryTextSchema.nullable().optional(),
   moveTargetWhy: MemoryNoteSchema.nullable().optional(),
   moveTargetHow: MemoryNoteSchema.nullable().optional(),
   expiresAt: datetime.nullable().optional(),
   /** For a project's memory: the file that accepting changes, the change, and the content that it expects there. */
-  projectPath: z.string().max(4096).nullable().optional(),
-  projectDiff: z.string().max(16_000).nullable().optional(),
+  projectPath: z.string().check(maxLength(4096)).nullable().optional(),
+  projectDiff: z.string().check(maxLength(16_000)).nullable().optional(),
   projectExpectedHash: DigestSchema.nullable().optional(),
 })
 export type MemoryProposal = z.infer<typeof MemoryProposalSchema>

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { MAX_PATH_LENGTH } from '../common/path.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerAppSchema } from '../computer/app.ts'
@@ -15,7 +16,7 @@ const notice = { id: IdSchema, conversationId: IdSchema, botId: IdSchema, create
 const ofRun = { ...notice, runId: IdSchema }
 
 /** Written by a model or another program: shown as plain text and never acted on. */
-const untrusted = z.string().max(500).optional()
+const untrusted = z.string().check(maxLength(500)).optional()
 
 const proposal = { ...ofRun, status: z.enum(['pending', 'accepted', 'declined']), note: untrusted }
 
@@ -32,7 +33,7 @@ const autoCheck = z.strictObject({
   commands: checkCommands,
   /** Commands whose result of the same run was taken over. */
   reusedChecks: z
-    .array(z.strictObject({ index: commandIndex, toolCallId: z.string().min(1).max(300) }))
+    .array(z.strictObject({ index: commandIndex, toolCallId: z.string().min(1).check(maxLength(300)) }))
     .max(MAX_COMMANDS)
     .optional(),
   failedIndex: commandIndex.optional(),
@@ -42,7 +43,7 @@ const autoCheck = z.strictObject({
   durationMs: countSchema.optional(),
   exitCode: z.int().nullable().optional(),
   /** The end of the failing command's output, without secrets. */
-  tail: z.string().max(8000).optional(),
+  tail: z.string().check(maxLength(8000)).optional(),
   /** The output went back to the Bot. */
   followUp: z.boolean().optional(),
   /** No round is left: the person takes over. */
@@ -93,15 +94,15 @@ export type ChatDependency = z.infer<typeof ChatDependencySchema>
 const agentWarning = z.strictObject({
   ...ofRun,
   kind: z.literal('agent_warning'),
-  agent: z.string().min(1).max(60).optional(),
-  text: z.string().min(1).max(300),
+  agent: z.string().min(1).check(maxLength(60)).optional(),
+  text: z.string().min(1).check(maxLength(300)),
   /** A skill whose runtime has to be prepared. */
   skillRuntime: z
     .strictObject({
       runtime: z.enum(['python', 'node']).optional(),
       skillId: IdSchema,
       groupId: IdSchema.optional(),
-      name: z.string().min(1).max(80),
+      name: z.string().min(1).check(maxLength(80)),
     })
     .optional(),
   dependency: ChatDependencySchema.optional(),
@@ -110,9 +111,9 @@ const agentWarning = z.strictObject({
     .strictObject({
       toolCallId: nameSchema.optional(),
       kind: SandboxBlockKindSchema,
-      rule: z.string().min(1).max(128),
-      target: z.string().min(1).max(256),
-      program: z.string().min(1).max(128).optional(),
+      rule: z.string().min(1).check(maxLength(128)),
+      target: z.string().min(1).check(maxLength(256)),
+      program: z.string().min(1).check(maxLength(128)).optional(),
       approvalId: IdSchema.optional(),
       approvalToolCallId: nameSchema.optional(),
       /** A public site that may be allowed, and until when the step can be tried again. */
@@ -156,7 +157,7 @@ export const ChatNoticeSchema = z.discriminatedUnion('kind', [
     ...proposal,
     kind: z.literal('auto_check_proposal'),
     commands: checkCommands,
-    folderName: z.string().max(400),
+    folderName: z.string().check(maxLength(400)),
   }),
   ComputerHandoffNoticeSchema,
   z.strictObject({ ...ofRun, kind: z.literal('attachment_delivery_missing') }),
@@ -166,8 +167,8 @@ export const ChatNoticeSchema = z.discriminatedUnion('kind', [
     kind: z.literal('workplace_move_proposal'),
     location: RunnerLocationSchema,
     /** At the time of the proposal. */
-    runnerName: z.string().max(200),
-    path: z.string().min(1).max(MAX_PATH_LENGTH),
+    runnerName: z.string().check(maxLength(200)),
+    path: z.string().min(1).check(maxLength(MAX_PATH_LENGTH)),
   }),
   /** The automatic rounds of a run came to their end. */
   z.strictObject({

@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
+
 const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
 
 /** A host name, kept in lower case. */
@@ -7,7 +9,7 @@ export const DomainSchema = z
   .string()
   .trim()
   .toLowerCase()
-  .max(253)
+  .check(maxLength(253))
   .regex(new RegExp(`^${LABEL}(?:\\.${LABEL})*$`))
 
 export const NetworkSettingsSchema = z.strictObject({

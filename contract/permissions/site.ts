@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 import { DomainSchema } from './network.ts'
 
@@ -31,7 +32,7 @@ function canonicalSite(text: string): string | undefined {
 export const CredentialSiteSchema = z
   .string()
   .min(1)
-  .max(300)
+  .check(maxLength(300))
   .refine((text) => parseOrigin(text)?.origin === text, 'Website origin required')
 
 export function parseOrigin(text: string): URL | undefined {
@@ -44,7 +45,7 @@ export function parseOrigin(text: string): URL | undefined {
 export const LoginApprovalRequestSchema = z.strictObject({
   site: CredentialSiteSchema,
   accounts: z
-    .array(z.strictObject({ id: IdSchema, label: z.string().trim().min(1).max(200).refine(plainText) }))
+    .array(z.strictObject({ id: IdSchema, label: z.string().trim().min(1).check(maxLength(200)).refine(plainText) }))
     .min(1)
     .max(20),
 })

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { ApiSchema } from './customProvider.ts'
 import { parseProviderImportEndpoint } from './endpoint.ts'
 import { SafeSecretSchema } from './values.ts'
@@ -9,7 +10,7 @@ const label = (limit: number) =>
   z
     .string()
     .min(1)
-    .max(limit)
+    .check(maxLength(limit))
     .refine((text) => text === text.trim() && !/[\p{Cc}\p{Cf}]/u.test(text))
 
 const modelId = z.string().regex(/^[A-Za-z0-9][A-Za-z0-9._:/@+~-]{0,199}$/)
@@ -19,7 +20,7 @@ const offer = {
   name: label(120),
   baseUrl: z
     .string()
-    .max(2048)
+    .check(maxLength(2048))
     .refine((text) => parseProviderImportEndpoint(text) !== undefined),
   api: ApiSchema.exclude(['openai-responses']),
   model: modelId,
@@ -46,7 +47,7 @@ export const ProviderImportIntentSchema = z.discriminatedUnion('status', [
 ])
 export type ProviderImportIntent = z.infer<typeof ProviderImportIntentSchema>
 
-const avatarPart = z.string().max(200)
+const avatarPart = z.string().check(maxLength(200))
 
 /** The offer as the review shows it: never with its key. */
 export const ProviderImportPreviewSchema = z.discriminatedUnion('status', [
@@ -59,7 +60,7 @@ export const ProviderImportPreviewSchema = z.discriminatedUnion('status', [
       .array(
         z.strictObject({
           id: IdSchema,
-          name: z.string().min(1).max(200),
+          name: z.string().min(1).check(maxLength(200)),
           avatarShape: avatarPart,
           avatarColor: avatarPart,
           avatarEyes: avatarPart,

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { SignInStateSchema } from './signIn.ts'
 
 const unavailableReason = z.literal('openai_approval_required').optional()
@@ -10,7 +11,7 @@ export const ChatGPTSignInSchema = z.strictObject({
   unavailableReason,
   state: SignInStateSchema,
   /** The e-mail address of the account, from its verified identity token. */
-  account: z.string().max(320).optional(),
+  account: z.string().check(maxLength(320)).optional(),
   usageLimited: z.boolean().optional(),
 })
 
@@ -19,7 +20,7 @@ export type ProviderAuth = z.infer<typeof ProviderAuthSchema>
 
 /** One entry of the provider list, identified by `id` and `auth` together. */
 export const ProviderSchema = z.strictObject({
-  baseUrl: z.string().max(2048).optional(),
+  baseUrl: z.string().check(maxLength(2048)).optional(),
   chatgpt: ChatGPTSignInSchema.optional(),
   /** The provider's former subscription sign-in was retired: Bots that used it need a key. */
   subscriptionRemoved: z.boolean().optional(),
@@ -33,7 +34,7 @@ export const ProviderSchema = z.strictObject({
   auth: ProviderAuthSchema,
   modelCount: countSchema,
   configured: z.boolean(),
-  keyHint: z.string().max(4).optional(),
+  keyHint: z.string().check(maxLength(4)).optional(),
   envVarName: nameSchema.optional(),
   envDetected: z.boolean(),
   available: z.boolean(),

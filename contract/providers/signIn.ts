@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { providerLabel } from './values.ts'
 
 export const SignInStateSchema = z.enum(['disconnected', 'connecting', 'connected', 'reauthRequired', 'error'])
@@ -17,7 +18,7 @@ export type ProviderAuthState = z.infer<typeof ProviderAuthStateSchema>
 
 /** What a running sign-in asks of the person; an answer names its `promptId`. */
 export const LoginStepSchema = z.strictObject({
-  providerId: z.string().min(1).max(200),
+  providerId: z.string().min(1).check(maxLength(200)),
   promptId: IdSchema,
   kind: z.enum(['select', 'text', 'manual_code', 'device_code', 'browser']),
   options: z.array(z.enum(['browser', 'copy_code', 'device_code'])).max(3).optional(),

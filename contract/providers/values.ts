@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 
 const isHeaderSafe = (text: string) => !/[\r\n]/.test(text) && !text.startsWith('!')
 
@@ -9,7 +10,7 @@ export const SafeSecretSchema = z
   .string()
   .refine((text) => text !== '' && text === text.trim() && isHeaderSafe(text), 'Unsafe secret value')
 
-export const providerLabel = z.string().trim().min(1).max(200)
+export const providerLabel = z.string().trim().min(1).check(maxLength(200))
 
 /** Extra request headers by name. */
 export const headers = z.record(nameSchema, z.string().refine(isHeaderSafe, 'Unsafe header value'))

@@ -1,12 +1,13 @@
 import * as z from 'zod'
 
 import { countSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AcceptanceCheckSchema } from '../skills/delivery.ts'
 
 /** What a review decided, and what failed. */
 export const ReportVerdictSchema = z.strictObject({
   verdict: z.enum(['pass', 'fail']),
-  failures: z.array(z.string().min(1).max(200)).max(10),
+  failures: z.array(z.string().min(1).check(maxLength(200))).max(10),
 })
 export type ReportVerdict = z.infer<typeof ReportVerdictSchema>
 
@@ -28,14 +29,14 @@ export const CitationSectionNameSchema = z.enum([
   'bibliography',
 ])
 
-const path = z.string().min(1).max(4096)
+const path = z.string().min(1).check(maxLength(4096))
 
 /** The outcome of one check of delivered work: fixed codes and names, never content. */
 export const DeliveryItemSchema = z.strictObject({
-  id: z.string().min(1).max(40),
+  id: z.string().min(1).check(maxLength(40)),
   check: AcceptanceCheckSchema,
-  deliverable: z.string().min(1).max(300).nullable(),
-  text: z.string().max(300).nullable(),
+  deliverable: z.string().min(1).check(maxLength(300)).nullable(),
+  text: z.string().check(maxLength(300)).nullable(),
   status: z.enum(['pass', 'fail', 'manual']),
   verdict: ReportVerdictSchema.optional(),
   reason: z
@@ -58,7 +59,7 @@ export const DeliveryItemSchema = z.strictObject({
     ])
     .nullable(),
   /** The sections that lack, or the citations that lead nowhere. */
-  missing: z.array(z.string().min(1).max(200)).max(10),
+  missing: z.array(z.string().min(1).check(maxLength(200))).max(10),
   referenceIssues: z
     .array(
       z.strictObject({
@@ -86,14 +87,14 @@ const fixRounds = z.int().min(0).max(5)
 
 /** How the results of a workflow run were checked. */
 export const ReceiptDeliverySchema = z.strictObject({
-  workflow: z.string().min(1).max(80),
+  workflow: z.string().min(1).check(maxLength(80)),
   version: z.int().positive().nullable(),
   /** "manual": only what a person has to judge is left. */
   status: z.enum(['passed', 'failed', 'manual']),
   fixRounds,
   maxFixRounds: fixRounds,
   durationMs: countSchema,
-  folder: z.string().min(1).max(1024).nullable(),
+  folder: z.string().min(1).check(maxLength(1024)).nullable(),
   items: z.array(DeliveryItemSchema).max(RECEIPT_DELIVERY_ITEMS),
 })
 export type ReceiptDelivery = z.infer<typeof ReceiptDeliverySchema>

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { ReviewSummarySchema } from '../changes/review.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ToolStatusSchema } from '../tools/toolCall.ts'
 
@@ -37,7 +38,7 @@ export const DeliveryEvidenceSchema = z.discriminatedUnion('kind', [
   z.strictObject({
     ...evidence,
     kind: z.literal('unverified'),
-    label: z.string().min(1).max(500),
+    label: z.string().min(1).check(maxLength(500)),
     /** Who marked it as such. */
     source: z.enum(['user', 'agent']),
   }),

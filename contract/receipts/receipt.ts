@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { RunFileChangeKindSchema } from '../changes/fileChange.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { BUDGET_RAISES_MAX } from '../execution/limits.ts'
 import { PlanRelaxationHistorySchema } from '../groups/relaxation.ts'
@@ -17,7 +18,7 @@ export const RECEIPT_CHILD_MODELS = 4
 /** A tally by key: the keys that count most, and the sum of the rest. */
 export const ReceiptBucketsSchema = z.strictObject({
   total: countSchema,
-  items: z.array(z.strictObject({ key: z.string().min(1).max(300), count: countSchema })).max(8),
+  items: z.array(z.strictObject({ key: z.string().min(1).check(maxLength(300)), count: countSchema })).max(8),
   others: countSchema,
 })
 export type ReceiptBuckets = z.infer<typeof ReceiptBucketsSchema>
@@ -40,13 +41,13 @@ export type GroupExecutionReceipt = z.infer<typeof GroupExecutionReceiptSchema>
 
 /** A tool call whose outcome is not known. */
 export const ReceiptUncertainCallSchema = z.strictObject({
-  tool: z.string().min(1).max(80),
+  tool: z.string().min(1).check(maxLength(80)),
   effectClass: z.enum(['idempotent', 'local_effect', 'external']),
   createdAt: datetime,
 })
 export type ReceiptUncertainCall = z.infer<typeof ReceiptUncertainCallSchema>
 
-const modelReference = z.strictObject({ provider: z.string().max(100), id: z.string().max(200) })
+const modelReference = z.strictObject({ provider: z.string().check(maxLength(100)), id: z.string().check(maxLength(200)) })
 
 const inputs = z.strictObject({
   /** By folder, domain, service, app and category. */
@@ -65,7 +66,7 @@ const outputs = z.strictObject({
   files: z
     .array(
       z.strictObject({
-        path: z.string().min(1).max(1024),
+        path: z.string().min(1).check(maxLength(1024)),
         kind: RunFileChangeKindSchema,
         added: countSchema.nullable(),
         removed: countSchema.nullable(),
@@ -88,12 +89,12 @@ const cost = z.strictObject({
   costUsd: z.number().nonnegative().nullable(),
   unknownCostRequests: countSchema,
   activeMs: countSchema,
-  exhaustedReason: z.string().max(100).nullable(),
+  exhaustedReason: z.string().check(maxLength(100)).nullable(),
 })
 
 const unverified = z.strictObject({
   items: z
-    .array(z.strictObject({ label: z.string().min(1).max(200), source: z.enum(['user', 'agent']) }))
+    .array(z.strictObject({ label: z.string().min(1).check(maxLength(200)), source: z.enum(['user', 'agent']) }))
     .max(RECEIPT_UNVERIFIED),
   total: countSchema,
   /** The latest automatic check, when it did not pass. */
@@ -116,7 +117,7 @@ export const RunReceiptSchema = z.strictObject({
   trigger: z.literal('background_finished').optional(),
   backgroundCommandId: IdSchema.optional(),
   outcome: z.enum(['done', 'failed', 'stopped', 'running']),
-  reasonCode: z.string().max(100).nullable(),
+  reasonCode: z.string().check(maxLength(100)).nullable(),
   startedAt: datetime.nullable(),
   finishedAt: datetime.nullable(),
   inputs,
@@ -152,7 +153,7 @@ export const RunReceiptSchema = z.strictObject({
           z.strictObject({
             id: IdSchema,
             scope: MemoryScopeSchema.nullable(),
-            text: z.string().max(400).nullable(),
+            text: z.string().check(maxLength(400)).nullable(),
           }),
         )
         .max(20),

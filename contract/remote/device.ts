@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { RunnerLocationSchema } from '../execution/location.ts'
 
@@ -9,7 +10,7 @@ export const DeviceNameSchema = z
   .string()
   .trim()
   .min(1)
-  .max(80)
+  .check(maxLength(80))
   .regex(/^[^\p{Cc}\p{Cf}]*$/u)
 
 /** Shown on both devices while they pair, for the person to compare. */
@@ -73,6 +74,6 @@ export const DeviceViewSchema = z.strictObject({
   revocationPending: z.boolean().optional(),
   phoneData: PhoneDataStateSchema.optional(),
   /** Whether a runner can isolate the commands that it runs, by its own report. */
-  isolation: z.strictObject({ available: z.boolean(), reason: z.string().min(1).max(100).optional() }).optional(),
+  isolation: z.strictObject({ available: z.boolean(), reason: z.string().min(1).check(maxLength(100)).optional() }).optional(),
 })
 export type DeviceView = z.infer<typeof DeviceViewSchema>

@@ -1,9 +1,10 @@
 import * as z from 'zod'
 
 import { countSchema as count, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { CanonicalTimeSchema } from '../common/time.ts'
 
-const name = z.string().min(1).max(40)
+const name = z.string().min(1).check(maxLength(40))
 
 export const RoutineCountsSchema = z.strictObject({
   enabled: count,

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AbsolutePathSchema } from '../common/path.ts'
 import { CanonicalTimeSchema, datetime } from '../common/time.ts'
 
@@ -10,14 +11,14 @@ const GithubTriggerMessageSchema = z.strictObject({
   repository: z
     .string()
     .trim()
-    .max(201)
+    .check(maxLength(201))
     .regex(new RegExp(`^${repositoryPart}/${repositoryPart}$`)),
   event: z.enum(['issue', 'pull_request', 'mention']),
   events: z
     .array(
       z.strictObject({
-        id: z.string().min(1).max(240),
-        title: z.string().max(1000),
+        id: z.string().min(1).check(maxLength(240)),
+        title: z.string().check(maxLength(1000)),
         url: z.url({ protocol: /^https$/, hostname: /^github\.com$/ }),
         at: datetime,
       }),
@@ -28,7 +29,7 @@ const GithubTriggerMessageSchema = z.strictObject({
 })
 
 const ConnectionTriggerMessageSchema = z.strictObject({
-  connectorName: z.string().max(200),
+  connectorName: z.string().check(maxLength(200)),
   check: z.enum(['github.assigned_issues', 'github.pr_comments']),
   changed: countSchema,
 })
@@ -39,10 +40,10 @@ const CalendarTriggerMessageSchema = z.strictObject({
   events: z
     .array(
       z.strictObject({
-        title: z.string().max(512),
+        title: z.string().check(maxLength(512)),
         start: CanonicalTimeSchema,
         end: CanonicalTimeSchema.nullable(),
-        calendarName: z.string().max(512),
+        calendarName: z.string().check(maxLength(512)),
         allDay: z.boolean(),
       }),
     )

@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
+
 const version = z.literal('2.0')
 
 export const requestIdSchema = z.union([z.string(), z.int(), z.null()])
@@ -48,7 +50,7 @@ export interface EventMessage {
 
 export const resumeParamsSchema = z.strictObject({ afterSeq: SequenceSchema })
 
-export const PortRequestIdSchema = z.string().min(1).max(128)
+export const PortRequestIdSchema = z.string().min(1).check(maxLength(128))
 
 /** From the calling side: the call with this id has been given up. */
 export const PortCancelMessageSchema = z.strictObject({ $veskbot: z.literal('rpc.cancel'), id: PortRequestIdSchema })

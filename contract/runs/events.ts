@@ -1,12 +1,13 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 
 const TERMINAL_KINDS: ReadonlySet<string> = new Set(['run.finished', 'run.interrupted', 'run.sealed'])
 
-const reason = z.string().min(1).max(200)
+const reason = z.string().min(1).check(maxLength(200))
 
 /** One entry of a run's event log without its content. */
 export const RunEventSummarySchema = z
@@ -14,7 +15,7 @@ export const RunEventSummarySchema = z
     seq: z.int().positive(),
     runId: IdSchema,
     conversationId: IdSchema,
-    kind: z.string().min(1).max(100),
+    kind: z.string().min(1).check(maxLength(100)),
     at: datetime,
     outcome: z
       .strictObject({ status: reason, stopReason: reason.nullable(), errorCode: reason.nullable() })

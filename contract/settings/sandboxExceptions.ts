@@ -1,20 +1,21 @@
 import * as z from 'zod'
 
 import { countSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 
 /** A command that may run outside the sandbox, as a person writes it: one line, its words parted by single blanks. */
 export const OutsideCommandPatternSchema = z
   .string()
-  .max(1_000)
+  .check(maxLength(1_000))
   .regex(/^\S+(?: \S+)*$/)
   .refine(plainText)
 export const OutsideCommandPatternsSchema = z.array(OutsideCommandPatternSchema).max(32)
 
 const MAX_EXCEPTIONS = 256
 
-const folder = z.string().min(1).max(4_096)
-const program = z.string().min(1).max(256)
+const folder = z.string().min(1).check(maxLength(4_096))
+const program = z.string().min(1).check(maxLength(256))
 /** Milliseconds since 1970. */
 const createdAt = countSchema
 

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 
 const uuid = '[0-9a-fA-F]{8}(?:-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}'
@@ -24,7 +25,7 @@ export type SidebarEntry = z.infer<typeof SidebarEntrySchema>
 /** A section that the person made. */
 export const SidebarGroupSchema = z.strictObject({
   id: IdSchema,
-  name: z.string().trim().min(1).max(200),
+  name: z.string().trim().min(1).check(maxLength(200)),
   position: countSchema,
   collapsed: z.boolean(),
   createdAt: datetime,

@@ -1,17 +1,18 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 
 /** Names a step, a deliverable or a check within one piece of work. */
 export const workKey = z.string().regex(/^[A-Za-z0-9_-]{1,40}$/)
 
-const requiredName = z.string().min(1).max(80)
+const requiredName = z.string().min(1).check(maxLength(80))
 
 /** A file relative to the folder of the work's results. */
 export const DeliverablePathSchema = z
   .string()
   .min(1)
-  .max(200)
+  .check(maxLength(200))
   .refine((path) => plainText(path) && !/[\\:]/.test(path) && path.split('/').every(isPathPart))
 
 const isPathPart = (part: string) => part !== '' && part !== '.' && part !== '..'
@@ -56,7 +57,7 @@ export const AcceptanceSchema = z.strictObject({
   /** For "tableColumns". */
   columns: z.array(requiredName).max(20).optional(),
   /** What the person judges. */
-  text: z.string().max(300).optional(),
+  text: z.string().check(maxLength(300)).optional(),
 })
 export type Acceptance = z.infer<typeof AcceptanceSchema>
 

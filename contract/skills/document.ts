@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 
 export const SKILL_BODY_MAX_BYTES = 256 * 1024
@@ -7,8 +8,8 @@ export const SKILL_BODY_MAX_BYTES = 256 * 1024
 /** They would reach into the objects that hold a skill's parameters. */
 const reservedNames: ReadonlySet<string> = new Set(['__proto__', 'constructor', 'prototype'])
 
-export const SkillNameSchema = z.string().trim().min(1).max(80).refine(plainText)
-export const SkillDescriptionSchema = z.string().trim().min(1).max(1024).refine(plainText)
+export const SkillNameSchema = z.string().trim().min(1).check(maxLength(80)).refine(plainText)
+export const SkillDescriptionSchema = z.string().trim().min(1).check(maxLength(1024)).refine(plainText)
 export const SkillBodySchema = z
   .string()
   .min(1)
@@ -23,8 +24,8 @@ export const SkillParamSchema = z.strictObject({
     .string()
     .regex(/^[\p{L}\p{Nd}_]{1,40}$/u)
     .refine((name) => !reservedNames.has(name)),
-  description: z.string().trim().max(200).refine(plainText).optional(),
-  default: z.string().max(1000).refine(plainText).optional(),
+  description: z.string().trim().check(maxLength(200)).refine(plainText).optional(),
+  default: z.string().check(maxLength(1000)).refine(plainText).optional(),
 })
 export type SkillParam = z.infer<typeof SkillParamSchema>
 

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { ChatRouteFields } from '../chat/route.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import type { EventTable } from '../rpc/tables.ts'
 import { toolCallDescription, ToolStatusSchema } from './toolCall.ts'
 
@@ -19,6 +20,6 @@ export const ToolCallEvents = {
     durationMs: countSchema.optional(),
     status: ToolStatusSchema.optional(),
     /** The name of the Bot whose writing to the same folder this call waits for. */
-    waitingFor: z.string().max(200).optional(),
+    waitingFor: z.string().check(maxLength(200)).optional(),
   }),
 } as const satisfies EventTable

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ModelOverrideSchema } from '../providers/modelReference.ts'
 import { FolderIdSchema } from './folders.ts'
@@ -13,11 +14,11 @@ export const ConversationSchema = z.strictObject({
   groupId: IdSchema.nullable().optional(),
   threadOf: IdSchema.nullable().optional(),
   routineId: IdSchema.nullable().optional(),
-  title: z.string().max(200).optional(),
+  title: z.string().check(maxLength(200)).optional(),
   modelOverride: ModelOverrideSchema.optional(),
   readOnly: z.literal(true).optional(),
   /** The application that an imported conversation came from. */
-  importSource: z.string().min(1).max(32).optional(),
+  importSource: z.string().min(1).check(maxLength(32)).optional(),
   workplaceFolderId: FolderIdSchema.nullable().optional(),
   workplaceRevision: countSchema.optional(),
   archivedAt: datetime.nullable().optional(),

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { PageSchema } from '../common/page.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 import { ConversationSchema } from './conversation.ts'
@@ -12,7 +13,7 @@ export const TopicSchema = ConversationSchema.extend({
 })
 export type Topic = z.infer<typeof TopicSchema>
 
-export const topicTitle = z.string().trim().min(1).max(200)
+export const topicTitle = z.string().trim().min(1).check(maxLength(200))
 
 const topicParams = z.strictObject({ botId: IdSchema, topicId: IdSchema })
 
@@ -21,7 +22,7 @@ export const TopicMethods = {
   'topics.list': {
     params: PageSchema.extend({
       botId: IdSchema,
-      query: z.string().trim().max(200).optional(),
+      query: z.string().trim().check(maxLength(200)).optional(),
       archived: z.boolean().optional(),
       /** Only those brought in by one import. */
       importId: IdSchema.optional(),

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { UiNavigationSchema } from '../app/navigation.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ProviderImportIntentSchema } from '../providers/import.ts'
 import { ProviderImportDecisionSchema } from '../providers/importDecision.ts'
@@ -28,7 +29,7 @@ export const BackgroundControlSchema = z.discriminatedUnion('type', [
   }),
   z.strictObject({ type: z.literal('focus'), at: datetime }),
   z.strictObject({ type: z.literal('navigate'), target: UiNavigationSchema }),
-  z.strictObject({ type: z.literal('island-open'), key: z.string().min(1).max(200) }),
+  z.strictObject({ type: z.literal('island-open'), key: z.string().min(1).check(maxLength(200)) }),
   z.strictObject({ type: z.literal('provider-import'), intent: ProviderImportIntentSchema }),
   z.strictObject({ type: z.literal('provider-import-decide'), decision: ProviderImportDecisionSchema }),
   z.strictObject({ type: z.literal('preferences'), patch: BackgroundPreferencesPatchSchema }),

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { maxLength } from '../common/maxLength.ts'
 import { AbsolutePathSchema } from '../common/path.ts'
 
 /** The longest socket path that every system takes, in bytes of UTF-8. */
@@ -29,8 +30,8 @@ export const BackgroundDescriptorSchema = z.strictObject({
   protocol: protocolSchema,
   /** New for every run of an owner. */
   instance: z.uuid(),
-  version: z.string().min(1).max(100),
-  endpoint: z.union([BackgroundLoopbackEndpointSchema, AbsolutePathSchema.max(240)]),
+  version: z.string().min(1).check(maxLength(100)),
+  endpoint: z.union([BackgroundLoopbackEndpointSchema, AbsolutePathSchema.check(maxLength(240))]),
   token: tokenSchema,
   pid: z.int().positive(),
   /** The owner's brain, while there is one. */

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
 import { AcpErrorSchema } from './acp.ts'
 import { BackgroundControlSchema } from './control.ts'
 import { protocolSchema, tokenSchema } from './descriptor.ts'
@@ -13,7 +14,7 @@ const auth = z.strictObject({
   clientKind: z.literal('acp').optional(),
   pid: z.int().positive(),
   protocol: protocolSchema,
-  version: z.string().max(100),
+  version: z.string().check(maxLength(100)),
   token: tokenSchema,
   instance: z.uuid(),
 })
@@ -29,7 +30,7 @@ const reply = z.strictObject({
 const frameAcknowledgement = z.strictObject({
   kind: z.literal('browser-frame-ack'),
   groupId: IdSchema.optional(),
-  botId: z.string().min(1).max(100),
+  botId: z.string().min(1).check(maxLength(100)),
   seq: countSchema,
 })
 

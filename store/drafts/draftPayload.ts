@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { DigestSchema } from '#contract/common/digest.ts'
 import { IdSchema, nameSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 import { DraftContentSchema } from '#contract/drafts/draft.ts'
 
 /** Where a send comes from. Only the brain says so, never a request from a page. */
@@ -37,7 +38,7 @@ export const DraftPayloadSchema = z.strictObject({
   groupId: IdSchema.optional(),
   /** For the person's review only: neither an argument nor an authority. */
   calendarPresentation: z
-    .strictObject({ timeZone: z.string().min(1).max(200), name: z.string().max(512).optional() })
+    .strictObject({ timeZone: z.string().min(1).check(maxLength(200)), name: z.string().check(maxLength(512)).optional() })
     .optional(),
   origin: originSchema.optional(),
 })

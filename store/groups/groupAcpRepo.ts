@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
 import { GroupPlanConclusionSchema } from '#contract/groups/workflow.ts'
 import { GroupExecutionReceiptSchema } from '#contract/receipts/receipt.ts'
@@ -11,12 +12,12 @@ import { hasPlanEvent } from '../plans/planMessages.ts'
 import { readSetting, writeSetting, writeSettingOnce } from '../settings/settingRows.ts'
 import type { Store } from '../store.ts'
 
-const identity = z.string().min(1).max(100)
+const identity = z.string().min(1).check(maxLength(100))
 
 /** The folders that an editor bound to a topic, each with what tells it from another that takes its path. */
 const rootsSchema = z
   .array(
-    z.strictObject({ id: IdSchema, path: z.string().min(1).max(MAX_PATH_LENGTH), device: identity, inode: identity }),
+    z.strictObject({ id: IdSchema, path: z.string().min(1).check(maxLength(MAX_PATH_LENGTH)), device: identity, inode: identity }),
   )
   .min(1)
   .max(21)

@@ -3,14 +3,15 @@ import * as z from 'zod'
 import { IMAGE_LIMIT } from '#contract/attachments/limits.ts'
 import { DigestSchema } from '#contract/common/digest.ts'
 import { IdSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 import { AbsolutePathSchema } from '#contract/common/path.ts'
 import { WorkspaceSnapshotSchema } from '#contract/execution/workspace.ts'
 import { ImageModeSchema } from '#contract/images/model.ts'
 import { FolderIdSchema } from '#contract/topics/folders.ts'
 
-const provider = z.string().min(1).max(200)
-const modelId = z.string().min(1).max(500)
-const fileIdentity = z.string().min(1).max(100)
+const provider = z.string().min(1).check(maxLength(200))
+const modelId = z.string().min(1).check(maxLength(500))
+const fileIdentity = z.string().min(1).check(maxLength(100))
 
 const routineWorkplaceSchema = z.strictObject({
   kind: z.enum(['bot', 'folder']).optional(),
@@ -52,7 +53,7 @@ export const ImageArtifactModelSchema = z.strictObject({
   provider,
   id: modelId,
   /** The service as the person sees it: a host, never an address with credentials. */
-  recipient: z.string().min(1).max(1000),
+  recipient: z.string().min(1).check(maxLength(1000)),
   mode: ImageModeSchema,
   /** The Bot's own model when another one made the images. */
   botModel: z.strictObject({ provider, id: modelId }).optional(),

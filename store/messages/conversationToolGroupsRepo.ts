@@ -1,11 +1,13 @@
 import * as z from 'zod'
 
+import { maxLength } from '#contract/common/maxLength.ts'
+
 import { readJson } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
 const maxGroups = 3
 const maxReplies = 32
-const toolGroupsSchema = z.array(z.string().min(1).max(100)).max(maxGroups)
+const toolGroupsSchema = z.array(z.string().min(1).check(maxLength(100))).max(maxGroups)
 
 /** Which groups of tools a Bot's latest replies in a topic used, so that its next run starts with them. */
 export class ConversationToolGroupsRepo {

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { nameSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 import { datetime } from '#contract/common/time.ts'
 import { CustomProviderSchema } from '#contract/providers/customProvider.ts'
 import { AddedModelIdSchema } from '#contract/providers/modelReference.ts'
@@ -12,7 +13,7 @@ const BuiltinConfigSchema = z.strictObject({
   /** Models that the packaged catalogue doesn't know yet. */
   addedModels: z.array(AddedModelIdSchema),
   /** The end of the saved key, by which a person tells keys apart. */
-  keyHint: z.string().max(4).optional(),
+  keyHint: z.string().check(maxLength(4)).optional(),
   /** The text models that the provider itself listed, and when. */
   offered: z.strictObject({ at: datetime, models: z.array(z.strictObject({ id: nameSchema, name: nameSchema.optional() })) }).optional(),
 })

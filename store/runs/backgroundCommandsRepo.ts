@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 import { cutText } from '#contract/common/text.ts'
 import {
   type BackgroundCommandRecord,
@@ -37,7 +38,7 @@ type NewBackgroundCommand = Omit<StoredBackgroundCommand, 'status' | 'stopReason
 
 const maxProcesses = 512
 const processesSchema = z
-  .array(z.strictObject({ pid: z.int().positive(), started: z.string().max(100) }))
+  .array(z.strictObject({ pid: z.int().positive(), started: z.string().check(maxLength(100)) }))
   .max(maxProcesses)
 export interface CommandProcesses {
   /** The process group; 0 when there is none. */

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 import type { Page } from '#contract/common/page.ts'
 import { datetime } from '#contract/common/time.ts'
 
@@ -12,7 +13,7 @@ import { columns, defined, insertRow, now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { continuationRoots } from './continuationRoots.ts'
 
-const subject = z.string().max(200)
+const subject = z.string().check(maxLength(200))
 
 export const ContinuationPauseSchema = z.enum(['clear', 'paused', 'unknown'])
 export type ContinuationPause = z.infer<typeof ContinuationPauseSchema>
@@ -29,14 +30,14 @@ export const ContinuationIntentSchema = z.strictObject({
   runId: IdSchema.nullable(),
   authorityRef: IdSchema.nullable(),
   planVersion: countSchema.nullable(),
-  planFingerprint: z.string().max(20_000).nullable(),
+  planFingerprint: z.string().check(maxLength(20_000)).nullable(),
   progress: countSchema.nullable(),
-  triggerId: z.string().max(1024).nullable(),
+  triggerId: z.string().check(maxLength(1024)).nullable(),
   groupId: IdSchema.nullable(),
   taskId: IdSchema.nullable(),
   pauseState: ContinuationPauseSchema,
   /** A code, never the words of the pause. */
-  pauseReason: z.string().max(100).nullable(),
+  pauseReason: z.string().check(maxLength(100)).nullable(),
   taskVersion: countSchema.nullable(),
   /** The run that was queued to take the result in. */
   dispatchedRunId: IdSchema.nullable(),

@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { DigestSchema } from '#contract/common/digest.ts'
 import { IdSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 
 import { ManagedIdentitySchema } from '../base/managedIdentity.ts'
 
@@ -15,7 +16,7 @@ export const ReviewSourceSchema = z.strictObject({
   threadId: IdSchema.optional(),
   taskId: IdSchema.optional(),
   cycleId: IdSchema.optional(),
-  groupAuthorization: z.string().max(200_000).optional(),
+  groupAuthorization: z.string().check(maxLength(200_000)).optional(),
   /** For a managed worktree: the folders as they were, so that others that take their paths aren't taken for them. */
   worktreeReview: z
     .strictObject({

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { maxLength } from '#contract/common/maxLength.ts'
 import type { Run } from '#contract/runs/run.ts'
 import { WorkflowBudgetSchema } from '#contract/skills/delivery.ts'
 
@@ -8,20 +9,20 @@ import { columns, insertRow, json, now, readJson, type Row } from '../base/rows.
 import type { Store } from '../store.ts'
 import { KEPT_QUEUED, parseRun, runColumns, unfinished } from './runRow.ts'
 
-const name = z.string().max(200)
-const value = z.string().max(16_000)
-const folder = z.string().min(1).max(4096)
+const name = z.string().check(maxLength(200))
+const value = z.string().check(maxLength(16_000))
+const folder = z.string().min(1).check(maxLength(4096))
 
 /** A run of a workflow skill: what it works on, and within which bounds. */
 export const RunWorkflowSchema = z.strictObject({
-  skillId: z.string().min(1).max(200),
+  skillId: z.string().min(1).check(maxLength(200)),
   version: z.int().positive().nullable(),
   params: z.array(z.strictObject({ name, value })).max(100),
   inputs: z.array(z.strictObject({ name, kind: z.enum(['folder', 'file', 'text']), value })).max(100),
   /** Where this period's results go, once that is decided. */
   folder: folder.optional(),
   /** Where the last period's results lie. */
-  previous: z.strictObject({ folder, files: z.array(z.string().max(1024)).max(20) }).optional(),
+  previous: z.strictObject({ folder, files: z.array(z.string().check(maxLength(1024))).max(20) }).optional(),
   previousFromLedger: z.boolean().optional(),
   /** What the run started with; a resumed run never gets more. */
   budget: WorkflowBudgetSchema.nullable(),

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { IdSchema } from '#contract/common/id.ts'
+import { maxLength } from '#contract/common/maxLength.ts'
 import { AbsolutePathSchema, MAX_PATH_LENGTH } from '#contract/common/path.ts'
 import { ExecutionModeSchema } from '#contract/execution/mode.ts'
 import { WorkspaceSnapshotSchema } from '#contract/execution/workspace.ts'
@@ -9,7 +10,7 @@ import { TopicWorkplaceSnapshotSchema, WorkplacesSchema } from '#contract/topics
 
 import { ReviewSourceSchema } from './reviewSource.ts'
 
-const path = z.string().min(1).max(MAX_PATH_LENGTH)
+const path = z.string().min(1).check(maxLength(MAX_PATH_LENGTH))
 
 /** What a task that a Bot hands on may do: the rights of the run that asked for it, as they were at that moment. */
 export const TaskAuthoritySchema = z.strictObject({

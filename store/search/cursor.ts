@@ -1,8 +1,10 @@
 import * as z from 'zod'
 
+import { maxLength } from '#contract/common/maxLength.ts'
+
 import { refuse } from '../base/errors.ts'
 
-const CursorSchema = z.strictObject({ at: z.string().max(64), row: z.int() })
+const CursorSchema = z.strictObject({ at: z.string().check(maxLength(64)), row: z.int() })
 
 /** The last message that a page has reached: its time, and its row where times are equal. */
 export type Cursor = z.infer<typeof CursorSchema>

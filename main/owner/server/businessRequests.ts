@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import * as z from 'zod'
 
+import { maxLength } from '#contract/common/maxLength.ts'
 import { RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { RequestId } from '#contract/rpc/frames.ts'
 import { type MethodTable, isNameOf } from '#contract/rpc/tables.ts'
@@ -34,8 +35,8 @@ const REQUEST_GUARD_GRACE_MS = 30_000
 
 const requestSchema = z.strictObject({
   jsonrpc: z.literal('2.0'),
-  id: z.union([z.string().max(100), z.int(), z.null()]),
-  method: z.string().max(100),
+  id: z.union([z.string().check(maxLength(100)), z.int(), z.null()]),
+  method: z.string().check(maxLength(100)),
   params: z.unknown().optional(),
 })
 
