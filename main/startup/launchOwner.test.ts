@@ -71,7 +71,9 @@ test('a killed owner keeps nobody waiting, and is replaced at once', async () =>
 })
 
 test('a killed owner of another build stands in nobody’s way, not even in that of a development build', async () => {
-  process.kill((await launch('1')).connection.descriptor.pid, 'SIGKILL')
+  const { pid } = (await launch('1')).connection.descriptor
+  process.kill(pid, 'SIGKILL')
+  await expect.poll(() => processAlive(pid)).toBe(false)
   const { connection } = await launch('2', { dev: true })
   expect(connection.descriptor.version).toBe('2')
 })
