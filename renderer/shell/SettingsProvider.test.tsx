@@ -72,6 +72,28 @@ test('a read that began before a change does not bring the old values back', asy
   await expect.poll(() => current).toMatchObject({ language: 'zh', theme: 'dark' })
 })
 
+test('the latest choice stays while an earlier one is answered', async () => {
+  const [peer, brain] = connectedPeers(Methods, Events)
+  brain.handle('settings.get', () => stored)
+  const answers = [Promise.withResolvers<Settings>(), Promise.withResolvers<Settings>()]
+  let asked = 0
+  brain.handle('settings.set', () => answers[asked++]?.promise ?? stored)
+  show(peer)
+  await expect.poll(() => current?.theme).toBe('dark')
+
+  const first = current?.update({ language: 'zh' })
+  const second = current?.update({ language: 'en' })
+  answers[0]?.resolve({ ...stored, language: 'zh' })
+  await first
+  brain.emit('settings.changed', { ...stored, language: 'zh' })
+  await expect.poll(() => current?.settings?.language).toBe('zh')
+  expect(current?.language).toBe('en')
+  answers[1]?.resolve({ ...stored, language: 'en' })
+  await second
+  await expect.poll(() => current?.settings?.language).toBe('en')
+  expect([current?.language, localStorage.getItem('veskbot.appearance')]).toEqual(['en', '{"language":"en","theme":"dark"}'])
+})
+
 test('a change that fails is undone, and told to whoever made it', async () => {
   const [peer, brain] = connectedPeers(Methods, Events)
   brain.handle('settings.get', () => stored)

@@ -20,9 +20,12 @@ export function SettingsProvider({ systemLocale, children }: { systemLocale: str
   const [appearance, setAppearance] = useState(() => ({ ...readAppearance(), ...(shown && { language: shown }) }))
   /** Counts writes: a read that began before the latest one would bring back old values. */
   const writes = useRef(0)
+  /** Choices of an appearance that wait for their answer. Until then the latest one stays, whatever comes of earlier ones. */
+  const choices = useRef(0)
 
   const apply = useCallback((next: Settings): void => {
     setSettings(next)
+    if (choices.current > 0) return
     const { language, theme } = next
     setAppearance({ language, theme })
     writeAppearance({ language, theme })
@@ -62,9 +65,12 @@ export function SettingsProvider({ systemLocale, children }: { systemLocale: str
       if (!peer) return
       writes.current += 1
       const { language, theme } = patch
-      if (language || theme) setAppearance((now) => ({ language: language ?? now.language, theme: theme ?? now.theme }))
+      const choice = language || theme ? 1 : 0
+      if (choice) setAppearance((now) => ({ language: language ?? now.language, theme: theme ?? now.theme }))
+      choices.current += choice
       try {
-        apply(await peer.call('settings.set', patch))
+        const next = await peer.call('settings.set', patch).finally(() => (choices.current -= choice))
+        apply(next)
       } catch (error) {
         read(() => true).catch(() => {})
         throw error
