@@ -73,4 +73,4 @@ function describe(provider: string, { id, name, limit, modalities, reasoning, co
 }
 
 /** A cautious size for a model whose window nobody states. */
-export const UNKNOWN_CONTEXT = 32_768
+const UNKNOWN_CONTEXT = 32_768

@@ -12,6 +12,7 @@ import type { ParentPort } from '#platform/shell/child/parentPort.ts'
 import { logCrashes } from '../../log/crashes.ts'
 import { createLogger, type Logger } from '../../log/logger.ts'
 import { createRedactor } from '../../log/redactor.ts'
+import { bundleIdentity } from '../../startup/bundleIdentity.ts'
 import { businessPorts } from './businessPorts.ts'
 import { scheduleCacheFlush } from './cacheFlush.ts'
 import { createControlSource, type ControlSource } from './controlSource.ts'
@@ -107,14 +108,13 @@ class BrainProcess {
 
   async #startRuntime(): Promise<BrainRuntime> {
     const { signal } = this.#stopping
-    const [module] = await Promise.all([this.#loadRuntime(), this.#reachHost()])
-    signal.throwIfAborted()
     const { independent, version, ...bootstrap } = this.#bootstrap
-    const build = this.#start.timing.cache.location?.key
+    const identity = bundleIdentity(process.argv[1] ?? '', version)
+    const [module, build] = await Promise.all([this.#loadRuntime(), identity, this.#reachHost()])
+    signal.throwIfAborted()
     this.#runtime = await module.startDesktopBrain({
       ...bootstrap,
-      // As the owner publishes it: two builds of one version still tell each other apart.
-      version: build ? `${version}:${build}` : version,
+      version: `${version}:${build}`,
       ...(process.env['VESKBOT_LOCAL_GMAIL'] === '1' && { includeLocalGmail: true }),
       interactiveAttached: !independent,
       port: this.#settings.port,
