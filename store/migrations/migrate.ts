@@ -1,10 +1,10 @@
 import { constants, copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 
 import { Database } from '../base/database.ts'
-import type { Migration } from './migration.ts'
+import type { SchemaStep } from './migration.ts'
 
 /** Refuses a database that a newer version of the program has written, without changing a byte of it. */
-export function refuseNewer(file: string, migrations: readonly Migration[]): void {
+export function refuseNewer(file: string, migrations: readonly SchemaStep[]): void {
   if (!existsSync(file)) return
   const database = new Database(file, { readOnly: true })
   try {
@@ -16,7 +16,7 @@ export function refuseNewer(file: string, migrations: readonly Migration[]): voi
 }
 
 /** Brings the schema up to date. Until every step has succeeded, a copy of the database as it was lies beside it. */
-export function migrate(database: Database, file: string, migrations: readonly Migration[]): void {
+export function migrate(database: Database, file: string, migrations: readonly SchemaStep[]): void {
   const applied = new Set(appliedNumbers(database))
   const pending = migrations.filter(({ number }) => !applied.has(number)).sort((a, b) => a.number - b.number)
   const copy = `${file}.before-update`
@@ -25,13 +25,22 @@ export function migrate(database: Database, file: string, migrations: readonly M
   database.execute(
     'CREATE TABLE IF NOT EXISTS schema_migrations (number INTEGER PRIMARY KEY, name TEXT NOT NULL, applied_at TEXT NOT NULL) STRICT',
   )
-  for (const { number, name, sql } of pending) {
-    database.transaction(() => {
-      database.execute(sql)
-      database.run('INSERT INTO schema_migrations VALUES (?, ?, ?)', number, name, new Date().toISOString())
-    })
+  // A step that rebuilds a table drops the old one, and with its rows would go all that refers to them. Inside a
+  // transaction the pragma does nothing.
+  database.execute('PRAGMA foreign_keys = OFF')
+  try {
+    for (const step of pending) database.transaction(() => apply(database, step))
+  } finally {
+    database.execute('PRAGMA foreign_keys = ON')
   }
   rmSync(copy, { force: true })
+}
+
+function apply(database: Database, { number, name, sql }: SchemaStep): void {
+  database.execute(sql)
+  const broken = database.get<{ table: string; parent: string }>('PRAGMA foreign_key_check')
+  if (broken) throw new Error(`migration_breaks_references: ${name}, from ${broken.table} to ${broken.parent}`)
+  database.run('INSERT INTO schema_migrations VALUES (?, ?, ?)', number, name, new Date().toISOString())
 }
 
 function appliedNumbers(database: Database): number[] {

@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const bots: Migration = {
   number: 10,
   name: 'bots',
+  digest: '5ce881dff8ea7822',
   sql: `
     -- Keys without a colon are application settings; the others are a repository's prefix, a colon and an id.
     CREATE TABLE settings (

@@ -7,6 +7,7 @@ const legacySummaries = legacyInternalConnectorSummaries.map((summary) => `'${su
 export const execution: Migration = {
   number: 50,
   name: 'execution',
+  digest: 'd18b9261996f2f0d',
   sql: `
     CREATE TABLE execution_budgets (
       root_run_id TEXT PRIMARY KEY,

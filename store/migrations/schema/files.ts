@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const files: Migration = {
   number: 80,
   name: 'files',
+  digest: '2a9f34637732120d',
   sql: `
     CREATE TABLE managed_worktrees (
       id TEXT PRIMARY KEY,

@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const groups: Migration = {
   number: 60,
   name: 'groups',
+  digest: '400418524c5eddaa',
   sql: `
     CREATE TABLE groups (
       id TEXT PRIMARY KEY,

@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const memory: Migration = {
   number: 70,
   name: 'memory',
+  digest: 'd1b53a90a13a754c',
   sql: `
     CREATE TABLE scoped_memories (
       id TEXT PRIMARY KEY,

@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const messages: Migration = {
   number: 30,
   name: 'messages',
+  digest: 'a5506edacc71be30',
   sql: `
     CREATE TABLE messages (
       id TEXT PRIMARY KEY,

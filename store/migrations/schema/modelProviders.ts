@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const modelProviders: Migration = {
   number: 1200,
   name: 'model providers',
+  digest: '68730acf86f8b597',
   sql: `
     CREATE TABLE model_providers (
       id TEXT PRIMARY KEY,

@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const runs: Migration = {
   number: 40,
   name: 'runs',
+  digest: '3da5dd6ab8fdb4f4',
   sql: `
     CREATE TABLE runs (
       id TEXT PRIMARY KEY,

@@ -5,6 +5,7 @@ const indexIsWritable = "NOT EXISTS (SELECT 1 FROM chat_search_rebuild WHERE pha
 export const search: Migration = {
   number: 90,
   name: 'search',
+  digest: '0163a04c481eb05d',
   sql: `
     -- A reply is indexed once, when it has ended, and not again with each piece that streams in. The number of a document
     -- is the second of its message and, within that, the end of the message's row number: so the index gives the newest

@@ -3,6 +3,7 @@ import type { Migration } from '../migration.ts'
 export const topics: Migration = {
   number: 20,
   name: 'topics',
+  digest: 'f9c0e52be89abf36',
   sql: `
     -- Rows of an import show only while its job is completed and nothing is removing them.
     CREATE TABLE import_jobs (
