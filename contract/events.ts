@@ -1,28 +1,12 @@
-import { AppEvents } from './app/events.ts'
-import { BotEvents } from './bots/methods.ts'
-import { ChatEvents } from './chat/events.ts'
-import { ModelProviderEvents } from './providers/methods.ts'
 import { envelopeSchema } from './rpc/envelope.ts'
 import type { EventTable } from './rpc/tables.ts'
-import { SidebarEvents } from './sidebar/methods.ts'
-import { ToolCallEvents } from './tools/events.ts'
-
-// In both joins a later table replaces what an earlier one says about the same name.
+import { capabilityEvents, coreEvents } from './tables.generated.ts'
 
 /** The events of the brain's core. */
-export const KernelEvents = {
-  ...ToolCallEvents,
-  ...ChatEvents,
-  ...BotEvents,
-  ...SidebarEvents,
-  ...AppEvents,
-} as const satisfies EventTable
+export const KernelEvents = coreEvents satisfies EventTable
 
 /** All events; every boundary checks against these. */
-export const Events = {
-  ...KernelEvents,
-  ...ModelProviderEvents,
-} as const satisfies EventTable
+export const Events = { ...coreEvents, ...capabilityEvents } as const satisfies EventTable
 export type Events = typeof Events
 
 export const KernelEventEnvelopeSchema = envelopeSchema(KernelEvents)

@@ -2,12 +2,18 @@ import { describe, expect, it } from 'vitest'
 
 import { EventEnvelopeSchema, Events, KernelEventEnvelopeSchema } from './events.ts'
 import { KernelMethods, Methods } from './methods.ts'
+import { tablesOfEvents, tablesOfMethods } from './tables.generated.ts'
 
 const id = '1f0e9b5c-7a64-4f0e-8a3d-2b5c6d7e8f90'
 
 it('names every method and event by its area', () => {
   const names = [...Object.keys(Methods), ...Object.keys(Events)]
   expect(names.filter((name) => !/^[a-z][A-Za-z]*(?:\.[a-z][A-Za-z]*)+$/.test(name))).toEqual([])
+})
+
+it('says everything in one table only', () => {
+  const names = [...Object.values(tablesOfMethods), ...Object.values(tablesOfEvents)].flatMap((table) => Object.keys(table))
+  expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([])
 })
 
 it('allows fewer attachments at the boundaries than in the core', () => {

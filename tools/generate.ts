@@ -6,11 +6,14 @@ import { root } from './run.ts'
 
 /**
  * Writes the registries of what is found by being there, so that nobody keeps a list that everybody edits:
- * the brain's methods, services and tools (a folder each) and the sections of interface texts (a file each).
+ * the brain's methods, services and tools (a folder each), the contract's tables, the sections of interface texts and the
+ * steps of the database's schema (a file each).
  */
 export function generate(): void {
   generateBrain()
+  generateContract()
   generateTexts()
+  generateMigrations()
 }
 
 function generateBrain(): void {
@@ -26,12 +29,59 @@ function generateBrain(): void {
   writeGenerated(join(folder, 'registry.generated.ts'), [...imports, '', ...tables].join('\n'))
 }
 
+/** The areas of the contract that the brain's core does without. */
+const capabilities = new Set([
+  'browser', 'builtin', 'changes', 'computer', 'connectors', 'credentials', 'externalAgents', 'images', 'imports', 'knowledge',
+  'office', 'providers', 'remote', 'roles', 'routines', 'skills', 'teach', 'teams', 'videos',
+])
+
+/** Any file of an area adds a table by exporting it under a name that ends in `Methods` or `Events`. */
+function generateContract(): void {
+  const folder = join(root, 'contract')
+  const files = globSync('*/*.ts', { cwd: folder, exclude: ['{desktop,host,rpc}/**', '**/*.test.ts'] }).sort().map((file) => {
+    const exported = readFileSync(join(folder, file), 'utf8').matchAll(/^export const (\w+(?:Methods|Events)) = /gm)
+    return { file: file.replaceAll('\\', '/'), tables: Array.from(exported, ([, name = '']) => name), isCore: !capabilities.has(dirname(file)) }
+  })
+  const found = files.filter(({ tables }) => tables.length > 0)
+  const imports = found.map(({ file, tables }) => `import { ${tables.join(', ')} } from './${file}'\n`)
+  const groups = (['Methods', 'Events'] as const).map((kind) => {
+    const entries = (from: typeof found, prefix: string) =>
+      from.flatMap(({ tables }) => tables.filter((name) => name.endsWith(kind)).map((name) => `  ${prefix}${name},\n`)).join('')
+    return [
+      `export const core${kind} = {\n${entries(found.filter(({ isCore }) => isCore), '...')}}`,
+      `export const capability${kind} = {\n${entries(found.filter(({ isCore }) => !isCore), '...')}}`,
+      `export const tablesOf${kind} = {\n${entries(found, '')}}`,
+    ].join('\n\n')
+  })
+  writeGenerated(join(folder, 'tables.generated.ts'), `${imports.join('')}\n${groups.join('\n\n')}\n`)
+}
+
 function generateTexts(): void {
   const folder = join(root, 'contract', 'text')
   const found = names(folder, 'sections/*.ts', (file) => file.slice(0, -'.ts'.length))
   const imports = found.map((name) => `import { section as ${identifier('text', name)} } from './sections/${name}.ts'`)
   const list = found.map((name) => `  ${identifier('text', name)},\n`)
   writeGenerated(join(folder, 'sections.generated.ts'), `${imports.join('\n')}\n\nexport const sections = [\n${list.join('')}] as const\n`)
+}
+
+function generateMigrations(): void {
+  const folder = join(root, 'store', 'migrations')
+  const found = names(folder, 'schema/*.ts', (file) => file.slice(0, -'.ts'.length))
+  checkNumbers(found.map((name) => Number(/^ {2}number: (\d+),$/m.exec(readFileSync(join(folder, 'schema', `${name}.ts`), 'utf8'))?.[1])))
+  const imports = found.map((name) => `import { ${name} } from './schema/${name}.ts'\n`)
+  writeGenerated(join(folder, 'steps.generated.ts'), `${imports.join('')}\nexport const steps = [\n${found.map((name) => `  ${name},\n`).join('')}]\n`)
+}
+
+/**
+ * Without gaps, two branches that add a step to one range take the same number, and the one that comes later to main is told
+ * here. So within a range every database takes the steps in the same order.
+ */
+function checkNumbers(numbers: readonly number[]): void {
+  for (const number of numbers) {
+    if (numbers.filter((other) => other === number).length > 1) throw new Error(`Two steps of the schema have number ${number}: yours takes the next.`)
+    const follows = number <= 90 || number % 100 === 0 || numbers.includes(number - 1)
+    if (!follows) throw new Error(`The schema's step ${number} comes after a gap: take the first free number of its range.`)
+  }
 }
 
 const names = (folder: string, pattern: string, part: (file: string) => string): string[] =>

@@ -7,7 +7,6 @@ import { maxLength } from '../common/maxLength.ts'
 import { PageSchema } from '../common/page.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 import { SettingsPatchSchema, SettingsSchema } from '../settings/settings.ts'
-import { AppChatMethods } from './chat.ts'
 import { NetworkProxyConfigSchema, NetworkProxySetSchema, NetworkProxyTestSchema } from './network.ts'
 import { platformSchema } from './profile.ts'
 
@@ -56,5 +55,4 @@ export const AppMethods = {
     result: z.array(BotSchema),
   },
   'bots.update': { params: botUpdate, result: BotSchema },
-  ...AppChatMethods,
 } as const satisfies MethodTable

@@ -3,6 +3,7 @@ import { Methods } from '#contract/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Peer } from '#contract/rpc/peer.ts'
 import { isNameOf } from '#contract/rpc/tables.ts'
+import type { tablesOfMethods } from '#contract/tables.generated.ts'
 import { InvalidArgumentError } from '#store/base/errors.ts'
 import { BotNameTakenError } from '#store/bots/botName.ts'
 
@@ -36,6 +37,7 @@ function refuse(error: unknown): never {
   throw error instanceof InvalidArgumentError ? new RpcError(RpcErrorCodes.invalidParams, error.message) : error
 }
 
+type Tables = typeof tablesOfMethods
 type Namespaces = typeof namespaces
 type ServedBy<Namespace extends keyof Namespaces> = keyof ReturnType<Namespaces[Namespace]>
 type ServedByOthers<Namespace extends keyof Namespaces> = { [Other in Exclude<keyof Namespaces, Namespace>]: ServedBy<Other> }[Exclude<keyof Namespaces, Namespace>]
@@ -43,10 +45,12 @@ type Served = { [Namespace in keyof Namespaces]: ServedBy<Namespace> }[keyof Nam
 type ServedTwice = { [Namespace in keyof Namespaces]: Extract<ServedBy<Namespace>, ServedByOthers<Namespace>> }[keyof Namespaces]
 type None<Methods extends never> = Methods
 
-/** The type check stops here, and names the methods, when one is served by nobody, by two, or isn't in the contract. */
+/** The contract may go ahead of the brain, but by whole tables. */
+type Begun = { [Table in keyof Tables]: Extract<keyof Tables[Table], Served> extends never ? never : keyof Tables[Table] }[keyof Tables]
+
+/** The type check stops here, and names the methods, when a table is served in part, a method by two, or one that isn't in the contract. */
 export type EveryMethodIsServedOnce = [
-  // The peer answers this one from the events that it emitted.
-  None<Exclude<MethodName, Served | 'events.resume'>>,
+  None<Exclude<Begun, Served>>,
   None<ServedTwice>,
   None<Exclude<Served, MethodName>>,
 ]
