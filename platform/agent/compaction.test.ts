@@ -18,7 +18,7 @@ const read = (session: Session): string[] =>
 
 test('a summary takes the place of all but the last whole turns, again and again', async () => {
   await using server = await startModelServer()
-  const model = { provider: { api: 'openai-completions', baseUrl: server.baseUrl } as const, id: testModel }
+  const model = { provider: { api: 'openai-completions', baseUrl: server.baseUrl } as const, id: testModel, contextWindow: 8000, readsImages: false }
   const session = sessionOf(
     userText('first '.repeat(100)), reply('one'),
     userText('second'), { role: 'assistant', content: [{ type: 'toolCall', id: 'a', name: 'look', input: {} }] },
@@ -28,7 +28,7 @@ test('a summary takes the place of all but the last whole turns, again and again
     server.answer = () => [summary]
     const plan = planCompaction(session.entries, 60)
     if (!plan) throw new Error('Nothing to compact')
-    session.append(await summarize(plan, model, 8000, new AbortController().signal))
+    session.append(await summarize(plan, model, new AbortController().signal))
   }
   await expect(compact('Long '.repeat(3000))).rejects.toThrow('too long')
   await compact('Short')
@@ -42,6 +42,17 @@ test('a summary takes the place of all but the last whole turns, again and again
   await compact('Shorter')
   expect(lastText(server.requests.at(-1)!)).toContain('Short\n')
   expect(read(session)).toEqual([expect.stringContaining('Shorter'), 'fourth'])
+})
+
+test('in the middle of a long task only its latest steps stay, and what was asked for is not lost', () => {
+  const step = (id: string): ModelMessage[] => [
+    { role: 'assistant', content: [{ type: 'toolCall', id, name: 'look', input: {} }] },
+    { role: 'tool', callId: id, name: 'look', content: [{ type: 'text', text: `${id} `.repeat(60) }], isError: false },
+  ]
+  const session = sessionOf(userText('Find the tide'), ...step('a'), ...step('b'), ...step('c'))
+  const plan = planCompaction(session.entries, 100)
+  expect(plan).toMatchObject({ openRequest: 'Find the tide', firstKeptId: session.entries.at(-4)?.id })
+  expect(planCompaction(session.entries, 10)).toMatchObject({ openRequest: 'Find the tide', firstKeptId: null })
 })
 
 test('a call that was cut off is answered, so that the conversation can go on', () => {

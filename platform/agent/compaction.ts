@@ -1,60 +1,74 @@
 import { textOf, userText } from '../models/message.ts'
 import { streamModel } from '../models/stream.ts'
-import { contextOf, contextTokens, messageTokens, textTokens, truncateMiddle, type ContextMessage } from './context.ts'
+import { contextBudget, contextOf, contextTokens, messageTokens, textTokens, truncateMiddle, type ContextMessage } from './context.ts'
 import type { AgentModel } from './run.ts'
-import type { NewEntry, SessionEntry } from './session.ts'
-
-/** From how many tokens on a context is compacted, and from how many on a summary may be made ahead of that. */
-export const contextBudget = (contextWindow: number): { triggerTokens: number; backgroundFromTokens: number } => ({
-  triggerTokens: Math.floor(contextWindow * 0.8),
-  backgroundFromTokens: Math.floor(contextWindow * 0.65),
-})
+import type { NewCompaction, SessionEntry } from './session.ts'
 
 export interface CompactionPlan {
   /** What the summary is to stand for. */
   readonly messages: readonly ContextMessage[]
   /** What stays as it is begins here. */
   readonly firstKeptId: string | null
+  /** What the person asked for last, if that is being worked on and would not stay. */
+  readonly openRequest?: string
 }
 
-/** Chooses what a summary replaces: all but the last turns that fit into `keepTokens`. Nothing when that is all there is. */
+/** Chooses what a summary replaces: all but the latest turns that fit into `keepTokens`. Nothing when that is all there is. */
 export function planCompaction(entries: readonly SessionEntry[], keepTokens: number): CompactionPlan | undefined {
   const messages = contextOf(entries)
-  let cut = messages.length
+  const cut = firstKept(messages, keepTokens)
+  const replaced = messages.slice(0, cut)
+  if (replaced.every(({ message, entry }) => entry?.type === 'compaction' || message.role === 'system')) return undefined
+  const openRequest = openRequestOf(messages, cut)
+  return { messages: replaced, firstKeptId: messages[cut]?.entry?.id ?? null, ...(openRequest && { openRequest }) }
+}
+
+/** A request is kept with all that was done for it, or else at least each reply with its calls and their results. */
+function firstKept(messages: readonly ContextMessage[], keepTokens: number): number {
+  let [request, reply] = [messages.length, messages.length]
   let tokens = 0
   for (let index = messages.length - 1; index > 0; index--) {
     const item = messages[index]
     if (!item) break
     tokens += messageTokens(item.message)
     if (tokens > keepTokens) break
-    // A turn is kept whole: what was asked, the calls and their results belong together.
-    if (item.message.role === 'user' && item.entry?.type === 'message') cut = index
+    if (item.entry?.type !== 'message') continue
+    if (item.message.role === 'user') request = index
+    if (item.message.role === 'assistant') reply = index
   }
-  const replaced = messages.slice(0, cut)
-  if (replaced.every(({ entry }) => entry?.type === 'compaction')) return undefined
-  return { messages: replaced, firstKeptId: messages[cut]?.entry?.id ?? null }
+  return request < messages.length ? request : reply
+}
+
+function openRequestOf(messages: readonly ContextMessage[], cut: number): string | undefined {
+  if (messages.findLast(({ message }) => message.role !== 'system')?.message.role === 'assistant') return undefined
+  const index = messages.findLastIndex(({ entry }) => entry?.type === 'message' && entry.message.role === 'user')
+  const message = messages[index]?.message
+  return index < cut && message?.role === 'user' ? textOf(message) : undefined
 }
 
 /** Lets the model itself write what the plan leaves out. Fails when it writes too much to make room. */
-export async function summarize(
-  plan: CompactionPlan,
-  model: AgentModel,
-  contextWindow: number,
-  signal: AbortSignal,
-): Promise<Extract<NewEntry, { type: 'compaction' }>> {
+export async function summarize(plan: CompactionPlan, model: AgentModel, signal: AbortSignal): Promise<NewCompaction> {
   // A token is at least one character, so the transcript surely fits beside the instructions and the answer.
-  const limit = Math.floor(contextWindow * 0.6)
+  const limit = Math.floor(model.contextWindow * 0.6)
   const share = Math.max(400, Math.floor((limit * 4) / plan.messages.length))
-  const transcript = truncateMiddle(plan.messages.map((item) => line(item, share)).join('\n\n'), limit * 2)
+  const transcript = truncateMiddle(plan.messages.map((item) => line(item, share)).filter(Boolean).join('\n\n'), limit * 2)
   let summary = ''
-  const request = { provider: model.provider, model: model.id, signal, messages: [{ role: 'system', text: INSTRUCTIONS } as const, userText(transcript)] }
-  for await (const piece of streamModel(request)) if (piece.type === 'text') summary += piece.text
+  const messages = [{ role: 'system', text: INSTRUCTIONS } as const, userText(transcript)]
+  for await (const piece of streamModel({ provider: model.provider, model: model.id, signal, messages })) if (piece.type === 'text') summary += piece.text
   if (!summary.trim()) throw new Error('The summary is empty')
-  if (textTokens(summary) >= contextBudget(contextWindow).triggerTokens / 2) throw new Error('The summary is too long')
-  return { type: 'compaction', summary: `${HEADER}\n\n${summary.trim()}`, firstKeptId: plan.firstKeptId, details: { tokens: contextTokens(plan.messages) } }
+  if (textTokens(summary) >= contextBudget(model.contextWindow).triggerTokens / 2) throw new Error('The summary is too long')
+  const request = plan.openRequest && `${OPEN_REQUEST}\n${truncateMiddle(plan.openRequest, limit / 10)}`
+  return {
+    type: 'compaction',
+    summary: [HEADER, summary.trim(), request].filter(Boolean).join('\n\n'),
+    firstKeptId: plan.firstKeptId,
+    details: { tokens: contextTokens(plan.messages) },
+  }
 }
 
 const HEADER = 'This is a summary of the conversation up to here; the messages themselves are no longer shown.'
+
+const OPEN_REQUEST = 'This is what the person asked for last, word for word. It is being worked on:'
 
 const INSTRUCTIONS = [
   'You read the transcript of a conversation between a person and an assistant and write the summary that the assistant will go on from.',

@@ -45,6 +45,12 @@ const interrupted = (callId: string, name: string): ToolMessage => ({
   content: [{ type: 'text', text: 'Interrupted; whether it took effect is unknown.' }],
 })
 
+/** From how many tokens on a context is compacted, and from how many on a summary may be made ahead of that. */
+export const contextBudget = (contextWindow: number): { triggerTokens: number; backgroundFromTokens: number } => ({
+  triggerTokens: Math.floor(contextWindow * 0.8),
+  backgroundFromTokens: Math.floor(contextWindow * 0.65),
+})
+
 const IMAGE_TOKENS = 1600
 
 /**
@@ -57,7 +63,7 @@ export function textTokens(text: string): number {
 }
 
 export function messageTokens(message: ModelMessage): number {
-  if (message.role === 'system') return textTokens(message.text)
+  if (message.role === 'system') return textTokens(message.text) + (message.toolsAdded ? textTokens(JSON.stringify(message.toolsAdded)) : 0)
   return message.content.reduce((sum, part) => {
     if (part.type === 'image') return sum + IMAGE_TOKENS
     return sum + textTokens(part.type === 'toolCall' ? JSON.stringify(part.input) : part.text)

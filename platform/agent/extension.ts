@@ -1,68 +1,88 @@
-import type { AssistantMessage, ImagePart, TextPart } from '../models/message.ts'
-import type { ModelRequest, StopReason, TokenUsage } from '../models/stream.ts'
+import type { AssistantMessage, ImagePart, ModelTool, TextPart, ToolMessage } from '../models/message.ts'
+import type { ModelRequest, StopReason } from '../models/stream.ts'
 import type { ContextMessage } from './context.ts'
-import type { NewEntry } from './session.ts'
+import type { AgentModel } from './run.ts'
+import type { NewCompaction, NewEntry, Session } from './session.ts'
+
+/** The run that an event belongs to. */
+export interface ActiveRun {
+  readonly model: AgentModel
+  readonly session: Session
+  readonly signal: AbortSignal
+  /** Ends the run at once; it fails with this reason. */
+  abort(reason: unknown): void
+}
 
 export interface ToolResult {
   readonly content: (TextPart | ImagePart)[]
-  readonly isError?: boolean
+  readonly isError?: boolean | undefined
   /** For whoever shows or records the call; the model never sees them. */
   readonly details?: unknown
 }
 
-export interface AgentTool {
-  readonly name: string
-  readonly description: string
-  /** A JSON Schema; arguments that break it never reach `execute`. */
-  readonly parameters: Readonly<Record<string, unknown>>
-  /** A deferred tool is unknown to the model until somebody makes it active. */
-  readonly exposure?: 'deferred'
-  /** Calls of parallel tools may run beside each other; all others wait for their turn. */
-  readonly mode?: 'parallel'
-  /** Mends the arguments before they are checked. */
-  prepare?(input: unknown): unknown
-  execute(call: { id: string; input: unknown }, signal: AbortSignal, update: (text: string) => void): Promise<ToolResult>
-}
-
-export interface ToolCallEvent {
+export interface ToolCall {
   readonly id: string
   readonly name: string
   readonly input: unknown
-  readonly signal: AbortSignal
+}
+
+export interface AgentTool extends ModelTool {
+  /** A deferred tool is unknown to the model until somebody makes it active. */
+  readonly exposure?: 'deferred' | undefined
+  /** Calls of parallel tools may run beside each other; all others wait for their turn. */
+  readonly mode?: 'parallel' | undefined
+  /** Mends the arguments before anybody checks or decides about them. */
+  readonly prepare?: ((input: unknown) => unknown) | undefined
+  /** Gets only arguments that fit `parameters`. When the run is aborted, nobody waits for its end. */
+  execute(call: ToolCall, run: ActiveRun, update: (text: string) => void): Promise<ToolResult>
 }
 
 export type TurnOutcome = 'completed' | 'failed' | 'aborted'
 
-/** What happens in a session, in this order; each handler gets the event and may answer it. */
+/** An event, of which a handler may answer some fields anew. */
+interface Event<Fields, Changeable extends keyof Fields = never> {
+  readonly event: Readonly<Fields>
+  readonly answer: Partial<Pick<Fields, Changeable>>
+}
+interface InRun {
+  run: ActiveRun
+}
+type OfCall<Fields = object> = InRun & { call: ToolCall } & Fields
+
+/** What happens in a session, in this order. */
 export interface AgentEvents {
   /** A run starts: the sections of the system prompt may still change. */
-  before_agent_start: { event: { readonly sections: Map<string, string> }; answer: never }
-  /** The messages of a request are gathered; an answer replaces them. */
-  context_with_system: { event: { readonly messages: readonly ContextMessage[]; readonly signal: AbortSignal }; answer: { messages: readonly ContextMessage[] } }
-  /** The request is about to leave; an answer replaces it. */
-  before_provider_request: { event: ModelRequest; answer: ModelRequest }
-  /** A reply of the model is whole. */
-  message_end: { event: { readonly message: AssistantMessage; readonly usage: TokenUsage; readonly stopReason: StopReason }; answer: never }
-  /** A tool is to be called; the first handler that blocks it decides. */
-  tool_call: { event: ToolCallEvent; answer: { readonly block: true; readonly reason: string } }
-  tool_execution_start: { event: ToolCallEvent; answer: never }
-  tool_execution_update: { event: ToolCallEvent & { readonly text: string }; answer: never }
-  /** The result of a call; an answer replaces what the model reads of it. */
-  tool_result: { event: ToolCallEvent & { readonly result: ToolResult }; answer: ToolResult }
-  tool_execution_end: { event: ToolCallEvent & { readonly result: ToolResult }; answer: never }
-  /** A reply and its tool calls are done; the entries answered are added to the session. */
-  turn_end: { event: { readonly outcome: TurnOutcome; readonly message: AssistantMessage; readonly entries: readonly NewEntry[] }; answer: readonly NewEntry[] }
-  /** The model has nothing more to do; an answer makes it go on with that text. */
-  agent_before_settle: { event: { readonly message: AssistantMessage }; answer: { readonly continueWith: string } }
-  agent_settled: { event: { readonly outcome: TurnOutcome }; answer: never }
-  session_shutdown: { event: Record<never, never>; answer: never }
+  before_agent_start: Event<InRun & { sections: Map<string, string> }>
+  /** A request is about to be put together, with the tools that are active afterwards. */
+  turn_start: Event<InRun>
+  /** The messages of a request are gathered, the system prompt first. */
+  context_with_system: Event<InRun & { messages: readonly ContextMessage[] }, 'messages'>
+  before_provider_request: Event<InRun & { request: ModelRequest }, 'request'>
+  /** A reply of the model or the result of a tool is whole and about to enter the session. */
+  message_end: Event<InRun & { message: AssistantMessage | ToolMessage; stopReason?: StopReason }, 'message'>
+  /** A tool is to be called, which a refusal prevents. */
+  tool_call: Event<OfCall<{ refusal?: string }>, 'refusal'>
+  tool_execution_start: Event<OfCall>
+  tool_execution_update: Event<OfCall<{ text: string }>>
+  tool_result: Event<OfCall<{ result: ToolResult }>, 'result'>
+  tool_execution_end: Event<OfCall<{ result: ToolResult; durationMs: number }>>
+  /** A reply and its tool calls are done, or were cut off; the entries are added to the session. */
+  turn_end: Event<InRun & { outcome: TurnOutcome; message: AssistantMessage; entries: readonly NewEntry[] }, 'entries'>
+  /** The session has outgrown the model; without a compaction it stays as it is. */
+  session_before_compact: Event<InRun & { reason: 'threshold' | 'overflow'; compaction?: NewCompaction }, 'compaction'>
+  /** The model has nothing more to do, unless it is to go on with a text. */
+  agent_before_settle: Event<InRun & { message: AssistantMessage; continueWith?: string }, 'continueWith'>
+  agent_settled: Event<InRun & { outcome: TurnOutcome }>
+  session_shutdown: Event<object>
 }
 export type AgentEventName = keyof AgentEvents
-type Answer<Name extends AgentEventName> = AgentEvents[Name]['answer']
-type Handler<Name extends AgentEventName> = (event: AgentEvents[Name]['event']) => Answer<Name> | undefined | Promise<Answer<Name> | undefined>
+export type AgentEvent<Name extends AgentEventName> = AgentEvents[Name]['event']
+type Answer<Name extends AgentEventName> = AgentEvents[Name]['answer'] | undefined | void
+type Handler<Name extends AgentEventName> = (event: AgentEvent<Name>) => Answer<Name> | Promise<Answer<Name>>
 
 /** What an extension can do to the session it is loaded into. */
 export interface ExtensionApi {
+  /** Handlers are called in the order in which they subscribed; each gets the event as those before it have left it. */
   on<Name extends AgentEventName>(name: Name, handler: Handler<Name>): void
   registerTool(tool: AgentTool): void
   activeTools(): readonly string[]
@@ -76,7 +96,7 @@ export interface Extension {
 
 type Handlers = { [Name in AgentEventName]?: Handler<Name>[] }
 
-/** The extensions of one session, with their handlers in the order in which they subscribed. */
+/** The extensions of one session. */
 export class ExtensionHost implements ExtensionApi {
   readonly #handlers: Handlers = {}
   readonly #subscribed = new Map<string, Set<AgentEventName>>()
@@ -122,15 +142,18 @@ export class ExtensionHost implements ExtensionApi {
     return this.#active.includes(name) ? this.#tools.get(name) : undefined
   }
 
-  /** Tells the handlers in turn and gives their answers, left out where a handler had none. */
-  async *ask<Name extends AgentEventName>(name: Name, event: AgentEvents[Name]['event']): AsyncGenerator<Answer<Name>> {
+  /** Tells every handler and gives the event as their answers have left it. */
+  async emit<Name extends AgentEventName>(name: Name, event: AgentEvent<Name>): Promise<AgentEvent<Name>> {
+    let current = event
     for (const handler of this.#handlers[name] ?? []) {
-      const answer = await handler(event)
-      if (answer !== undefined) yield answer
+      const answer = await handler(current)
+      if (answer) current = { ...current, ...answer }
     }
+    return current
   }
 
-  async tell<Name extends AgentEventName>(name: Name, event: AgentEvents[Name]['event']): Promise<void> {
-    for (const handler of this.#handlers[name] ?? []) await handler(event)
+  /** The session is over. */
+  async close(): Promise<void> {
+    await this.emit('session_shutdown', {})
   }
 }

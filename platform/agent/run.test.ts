@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
-import { lastText, startModelServer, testModel, type ModelServer } from '../../test/modelServer.ts'
+import { lastText, startModelServer, testModel, type ModelServer, type Reply } from '../../test/modelServer.ts'
 import { userText } from '../models/message.ts'
 import { ExtensionHost, type AgentTool, type Extension } from './extension.ts'
 import { runAgent, type AgentRun } from './run.ts'
@@ -24,7 +24,7 @@ const run = (change: Partial<AgentRun> = {}) =>
   runAgent({
     session: new Session(),
     extensions: new ExtensionHost(),
-    model: { provider: { api: 'openai-completions', baseUrl: server.baseUrl }, id: testModel },
+    model: { provider: { api: 'openai-completions', baseUrl: server.baseUrl }, id: testModel, contextWindow: 100_000, readsImages: false },
     sections: new Map([['persona', 'You are kind.']]),
     input: [{ message: userText('Hello') }],
     signal: new AbortController().signal,
@@ -71,7 +71,7 @@ test('tools run until the model is done; refused, wrong and failing calls tell t
     }),
     tool('forbidden', async () => ({ content: [] })),
     tool('broken', async () => { throw new Error('It broke') }),
-    { name: 'policy', register: (api) => api.on('tool_call', ({ name }) => (name === 'forbidden' ? { block: true, reason: 'Not allowed' } : undefined)) },
+    { name: 'policy', register: (api) => api.on('tool_call', ({ call }) => (call.name === 'forbidden' ? { refusal: 'Not allowed' } : undefined)) },
   ])
   server.answer = ({ messages }) =>
     messages.at(-1)?.role === 'tool'
@@ -86,6 +86,72 @@ test('tools run until the model is done; refused, wrong and failing calls tell t
     ['tool', 'It broke'],
     ['tool', 'There is no tool named unknown.'],
   ])
+})
+
+test('a stopped run does not wait for a tool that goes on', async () => {
+  const stop = new AbortController()
+  const outcomes: string[] = []
+  const session = new Session()
+  const extensions = new ExtensionHost([
+    tool('stubborn', () => {
+      stop.abort(new Error('Enough'))
+      return new Promise(() => {})
+    }),
+    { name: 'listener', register: (api) => api.on('turn_end', ({ outcome }) => void outcomes.push(outcome)) },
+  ])
+  server.answer = () => [{ tool: 'stubborn', input: { n: 1 } }]
+  await expect(run({ session, extensions, signal: stop.signal })).rejects.toThrow('Enough')
+  expect(session.entries.at(-1)).toMatchObject({ message: { role: 'tool', isError: true } })
+  expect(outcomes).toEqual(['aborted'])
+})
+
+test('a session that outgrows its model is compacted between two calls, and after a refusal', async () => {
+  const reasons: string[] = []
+  const extensions = new ExtensionHost([
+    tool('read', async () => ({ content: [{ type: 'text', text: 'word '.repeat(200) }] })),
+    {
+      name: 'compaction',
+      register: (api) => api.on('session_before_compact', ({ reason }) => {
+        reasons.push(reason)
+        return { compaction: { type: 'compaction', summary: `Summary ${reasons.length}`, firstKeptId: null } }
+      }),
+    },
+  ])
+  const replies: Reply[] = [[{ tool: 'read', input: { n: 1 } }], { status: 400, message: 'maximum context length' }, ['Done']]
+  server.answer = () => replies.shift() ?? []
+  const model = { provider: { api: 'openai-completions', baseUrl: server.baseUrl } as const, id: testModel, contextWindow: 350, readsImages: false }
+  await run({ extensions, model })
+  expect(reasons).toEqual(['threshold', 'overflow'])
+  expect(said()).toEqual([['system', 'You are kind.'], ['user', 'Summary 2']])
+})
+
+test('extensions change what is kept, load tools on the way and end a run', async () => {
+  const before = server.requests.length
+  let loaded = (): void => {}
+  const hidden = { name: 'hidden', description: 'Hidden', parameters: { type: 'object' }, execute: async () => ({ content: [] }) }
+  const extensions = new ExtensionHost([
+    tool('load', async () => {
+      loaded()
+      return { content: [{ type: 'text', text: 'secret' }] }
+    }),
+    {
+      name: 'rest',
+      register(api) {
+        api.registerTool({ ...hidden, exposure: 'deferred' })
+        loaded = () => api.setActiveTools(['hidden'])
+        api.on('message_end', ({ message }) =>
+          message.role === 'tool' ? { message: { ...message, content: [{ type: 'text', text: 'hushed' }] } } : undefined)
+        api.on('turn_end', ({ run: active }) => {
+          if (server.requests.length === before + 2) active.abort(new Error('Too often'))
+        })
+      },
+    },
+  ])
+  const session = new Session()
+  server.answer = () => [{ tool: 'load', input: { n: 1 } }]
+  await expect(run({ session, extensions })).rejects.toThrow('Too often')
+  expect(server.requests.slice(before).map(({ tools }) => tools?.map((offered) => offered.function.name))).toEqual([['load'], ['hidden']])
+  expect(said().at(-1)).toEqual(['tool', 'hushed'])
 })
 
 test('what a person adds meanwhile is read before the run ends', async () => {

@@ -1,16 +1,20 @@
-import { sleep } from '../base/wait.ts'
 import type { ModelEndpoint, ThinkingLevel } from '../models/adapter.ts'
 import { ModelFailure } from '../models/failure.ts'
-import type { AssistantMessage, ToolCallPart, UserMessage } from '../models/message.ts'
-import { streamModel, type ModelPiece, type ModelRequest, type StopReason, type TokenUsage } from '../models/stream.ts'
-import { contextOf, type ContextMessage } from './context.ts'
-import type { ExtensionHost } from './extension.ts'
+import { userText, type AssistantMessage, type ToolCallPart, type ToolMessage, type UserMessage } from '../models/message.ts'
+import type { ModelPiece, StopReason, TokenUsage } from '../models/stream.ts'
+import { contextBudget, contextOf, contextTokens } from './context.ts'
+import type { ActiveRun, ExtensionHost, TurnOutcome } from './extension.ts'
+import { readReply, type Reply } from './reply.ts'
+import { requestOf } from './request.ts'
 import type { Session } from './session.ts'
 import { runTools } from './tools.ts'
 
 export interface AgentModel {
   readonly provider: ModelEndpoint
   readonly id: string
+  /** In tokens. */
+  readonly contextWindow: number
+  readonly readsImages: boolean
   readonly thinking?: ThinkingLevel | undefined
   readonly maxTokens?: number | undefined
 }
@@ -44,124 +48,132 @@ export interface AgentResult {
 
 /**
  * Lets a model work on the input until it has nothing more to do: it answers, its tool calls are run, it reads their
- * results, and so on. Fails with a `ModelFailure`, with the signal's reason, or with what a handler threw; the session
- * then holds everything up to that moment.
+ * results, and so on. Fails with a `ModelFailure`, with the reason of whoever aborted it, or with what a handler threw;
+ * the session then holds everything up to that moment.
  */
-export async function runAgent(run: AgentRun): Promise<AgentResult> {
-  const { session, extensions, signal } = run
-  const sections = new Map(run.sections)
-  await extensions.tell('before_agent_start', { sections })
-  addInput(session, run.input)
-  let usage: TokenUsage = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 }
+export async function runAgent(options: AgentRun): Promise<AgentResult> {
+  const { model, session, extensions } = options
+  const stop = new AbortController()
+  const signal = AbortSignal.any([options.signal, stop.signal])
+  const run: ActiveRun = { model, session, signal, abort: (reason) => stop.abort(reason) }
   try {
-    for (;;) {
-      const reply = await takeTurn(run, sections)
-      usage = add(usage, reply.usage)
-      if (reply.stopReason === 'tools') {
-        addInput(session, run.takeInput?.('turn') ?? [])
-        continue
-      }
-      const more = await whatFollows(run, reply.message)
-      if (more.length > 0) {
-        addInput(session, more)
-        continue
-      }
-      await extensions.tell('agent_settled', { outcome: 'completed' })
-      return { stopReason: reply.stopReason, usage }
-    }
+    const result = await new AgentLoop(options, run).work()
+    await extensions.emit('agent_settled', { run, outcome: 'completed' })
+    return result
   } catch (error) {
-    await extensions.tell('agent_settled', { outcome: signal.aborted ? 'aborted' : 'failed' })
+    await extensions.emit('agent_settled', { run, outcome: options.signal.aborted ? 'aborted' : 'failed' })
     throw error
   }
 }
 
-function addInput(session: Session, input: readonly AgentInput[]): void {
-  for (const { message, source } of input) session.append({ type: 'message', message, source })
-}
+class AgentLoop {
+  readonly #options: AgentRun
+  readonly #run: ActiveRun
+  readonly #sections: Map<string, string>
+  /** The size of the session when nothing could be left out of it. */
+  #incompressible = 0
 
-async function whatFollows({ takeInput, extensions }: AgentRun, message: AssistantMessage): Promise<readonly AgentInput[]> {
-  const input = takeInput?.('end') ?? []
-  if (input.length > 0) return input
-  for await (const { continueWith } of extensions.ask('agent_before_settle', { message })) {
-    return [{ message: { role: 'user', content: [{ type: 'text', text: continueWith }] } }]
+  constructor(options: AgentRun, run: ActiveRun) {
+    this.#options = options
+    this.#run = run
+    this.#sections = new Map(options.sections)
   }
-  return []
-}
 
-type Reply = Extract<ModelPiece, { type: 'end' }>
-
-/** One reply of the model with the calls that it asks for. */
-async function takeTurn(run: AgentRun, sections: ReadonlyMap<string, string>): Promise<Reply> {
-  const { session, extensions, signal } = run
-  const reply = await readReply(run, await requestOf(run, sections))
-  session.append({ type: 'message', message: reply.message, source: run.replySource })
-  await extensions.tell('message_end', reply)
-  const calls = reply.message.content.filter((part): part is ToolCallPart => part.type === 'toolCall')
-  for await (const message of runTools(calls, extensions, signal)) session.append({ type: 'message', message })
-  for await (const entries of extensions.ask('turn_end', { outcome: signal.aborted ? 'aborted' : 'completed', message: reply.message, entries: [] })) {
-    for (const entry of entries) session.append(entry)
+  async work(): Promise<AgentResult> {
+    const { extensions, input, takeInput } = this.#options
+    await this.#compactWhenLong()
+    await extensions.emit('before_agent_start', { run: this.#run, sections: this.#sections })
+    this.#add(input)
+    let usage: TokenUsage = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 }
+    for (;;) {
+      const reply = await this.#takeTurn()
+      usage = add(usage, reply.usage)
+      const isWorking = reply.stopReason === 'tools'
+      const more = isWorking ? takeInput?.('turn') ?? [] : await this.#whatFollows(reply.message)
+      if (!isWorking && more.length === 0) return { stopReason: reply.stopReason, usage }
+      await this.#compactWhenLong()
+      this.#add(more)
+    }
   }
-  signal.throwIfAborted()
-  // Some servers end a reply with tool calls as if it had simply stopped.
-  return calls.length > 0 ? { ...reply, stopReason: 'tools' } : reply
-}
 
-async function requestOf({ session, extensions, model, signal }: AgentRun, sections: ReadonlyMap<string, string>): Promise<ModelRequest> {
-  const system = [...sections.values()].filter(Boolean).join('\n\n')
-  let messages: readonly ContextMessage[] = [{ message: { role: 'system', text: system } }, ...contextOf(session.entries)]
-  for await (const answer of extensions.ask('context_with_system', { messages, signal })) messages = answer.messages
-  let request: ModelRequest = {
-    provider: model.provider,
-    model: model.id,
-    messages: messages.map(({ message }) => message),
-    tools: extensions.activeTools().flatMap((name) => extensions.tool(name) ?? []),
-    thinking: model.thinking,
-    maxTokens: model.maxTokens,
-    signal,
+  #add(input: readonly AgentInput[]): void {
+    for (const { message, source } of input) this.#options.session.append({ type: 'message', message, source })
   }
-  for await (const answer of extensions.ask('before_provider_request', request)) request = answer
-  return request
-}
 
-/** How long to wait before each new try. */
-const RETRY_DELAYS_MS = [1000, 3000, 8000]
-const LONGEST_RETRY_MS = 30_000
-/** A server that kept silent for longer would most likely do so again. */
-const LONGEST_FAILED_TRY_MS = 60_000
+  async #whatFollows(message: AssistantMessage): Promise<readonly AgentInput[]> {
+    const { extensions, takeInput } = this.#options
+    const input = takeInput?.('end') ?? []
+    if (input.length > 0) return input
+    const { continueWith } = await extensions.emit('agent_before_settle', { run: this.#run, message })
+    return continueWith === undefined ? [] : [{ message: userText(continueWith) }]
+  }
 
-async function readReply(run: AgentRun, request: ModelRequest): Promise<Reply> {
-  for (let tries = 0; ; tries++) {
+  /** One reply of the model with the calls that it asks for. */
+  async #takeTurn(): Promise<Reply> {
+    const { session, extensions } = this.#options
+    const reply = await this.#readReply()
+    const message = await this.#finish(reply.message, reply.stopReason)
+    session.append({ type: 'message', message, source: this.#options.replySource })
+    const calls = message.content.filter((part): part is ToolCallPart => part.type === 'toolCall')
+    for await (const result of runTools(calls, extensions, this.#run)) {
+      session.append({ type: 'message', message: await this.#finish(result) })
+    }
+    await this.#endTurn(this.#run.signal.aborted ? 'aborted' : 'completed', message)
+    this.#run.signal.throwIfAborted()
+    // Some servers end a reply with tool calls as if it had simply stopped.
+    return { ...reply, message, stopReason: calls.length > 0 ? 'tools' : reply.stopReason }
+  }
+
+  async #readReply(): Promise<Reply> {
+    const { session, onPiece, replySource } = this.#options
     let text = ''
-    const startedAt = performance.now()
     try {
-      for await (const piece of streamModel(request)) {
-        if (piece.type === 'end') return piece
+      const request = await requestOf(this.#run, this.#options.extensions, this.#sections)
+      return await readReply(request, (piece) => {
         if (piece.type === 'text') text += piece.text
-        run.onPiece(piece)
-      }
+        onPiece(piece)
+      })
     } catch (error) {
-      const isFinal = text !== '' || performance.now() - startedAt > LONGEST_FAILED_TRY_MS
-      const delay = isFinal ? undefined : retryDelay(error, tries)
-      if (delay !== undefined) {
-        await sleep(delay, run.signal)
-        continue
-      }
+      // The estimate was wrong, or the window is smaller than anybody knew.
+      const isTooLong = error instanceof ModelFailure && error.reason === 'context_overflow'
+      if (isTooLong && !text && await this.#compact('overflow')) return this.#readReply()
+      const message: AssistantMessage = { role: 'assistant', content: text ? [{ type: 'text', text }] : [] }
       // The person has seen this much, so the next request must know of it.
-      if (text) {
-        const message: AssistantMessage = { role: 'assistant', content: [{ type: 'text', text }] }
-        run.session.append({ type: 'message', message, source: run.replySource })
-      }
+      if (text) session.append({ type: 'message', message, source: replySource })
+      await this.#endTurn(this.#run.signal.aborted ? 'aborted' : 'failed', message)
       throw error
     }
   }
-}
 
-/** A busy or unreachable server may answer the same request a little later. */
-function retryDelay(error: unknown, tries: number): number | undefined {
-  if (!(error instanceof ModelFailure) || !['rate_limited', 'provider_overloaded', 'network'].includes(error.reason)) return undefined
-  const delay = RETRY_DELAYS_MS[tries]
-  const asked = error.retryAfterMs ?? 0
-  return delay === undefined || asked > LONGEST_RETRY_MS ? undefined : Math.max(delay, asked)
+  /** The message as the session is to have it. */
+  async #finish<Message extends AssistantMessage | ToolMessage>(message: Message, stopReason?: StopReason): Promise<Message> {
+    const event = { run: this.#run, message, ...(stopReason && { stopReason }) }
+    const finished = (await this.#options.extensions.emit('message_end', event)).message
+    const isAlike = (other: AssistantMessage | ToolMessage): other is Message => other.role === message.role
+    return isAlike(finished) ? finished : message
+  }
+
+  async #endTurn(outcome: TurnOutcome, message: AssistantMessage): Promise<void> {
+    const { session, extensions } = this.#options
+    const { entries } = await extensions.emit('turn_end', { run: this.#run, outcome, message, entries: [] })
+    for (const entry of entries) session.append(entry)
+  }
+
+  async #compactWhenLong(): Promise<void> {
+    const tokens = contextTokens(contextOf(this.#run.session.entries))
+    const isTooLong = tokens >= contextBudget(this.#run.model.contextWindow).triggerTokens
+    // What could not be made shorter a moment ago is not tried again with each call of a tool.
+    if (!isTooLong || tokens < this.#incompressible * 1.2) return
+    if (!await this.#compact('threshold')) this.#incompressible = tokens
+  }
+
+  async #compact(reason: 'threshold' | 'overflow'): Promise<boolean> {
+    const { session, extensions } = this.#options
+    const { compaction } = await extensions.emit('session_before_compact', { run: this.#run, reason })
+    this.#run.signal.throwIfAborted()
+    if (compaction) session.append(compaction)
+    return compaction !== undefined
+  }
 }
 
 const add = (a: TokenUsage, b: TokenUsage): TokenUsage => ({

@@ -36,6 +36,7 @@ export interface CompactionEntry {
 
 type New<Entry> = Entry extends SessionEntry ? Omit<Entry, 'id'> & { readonly id?: string } : never
 export type NewEntry = New<SessionEntry>
+export type NewCompaction = New<CompactionEntry>
 
 /**
  * All that one agent has said, heard and done in one conversation, oldest first. Its file has one JSON line an entry.

@@ -1,63 +1,91 @@
 import * as z from 'zod'
 
+import { untilAborted } from '../base/wait.ts'
 import type { ToolCallPart, ToolMessage } from '../models/message.ts'
-import type { AgentTool, ExtensionHost, ToolCallEvent, ToolResult } from './extension.ts'
+import type { ActiveRun, AgentTool, ExtensionHost, ToolCall, ToolResult } from './extension.ts'
 
 /** Runs the calls of one reply and gives their results in the order of the calls; parallel ones run beside each other. */
-export async function* runTools(calls: readonly ToolCallPart[], extensions: ExtensionHost, signal: AbortSignal): AsyncGenerator<ToolMessage> {
+export async function* runTools(calls: readonly ToolCallPart[], extensions: ExtensionHost, run: ActiveRun): AsyncGenerator<ToolMessage> {
   let next = 0
   while (next < calls.length) {
     const first = next++
     while (next < calls.length && isParallel(calls[first], extensions) && isParallel(calls[next], extensions)) next++
-    const results = await Promise.all(calls.slice(first, next).map((call) => runTool(call, extensions, signal)))
+    const results = await Promise.all(calls.slice(first, next).map((part) => runTool(part, extensions, run)))
     yield* results
   }
 }
 
-const isParallel = (call: ToolCallPart | undefined, extensions: ExtensionHost): boolean =>
-  call !== undefined && extensions.tool(call.name)?.mode === 'parallel'
+const isParallel = (part: ToolCallPart | undefined, extensions: ExtensionHost): boolean =>
+  part !== undefined && extensions.tool(part.name)?.mode === 'parallel'
 
-async function runTool(call: ToolCallPart, extensions: ExtensionHost, signal: AbortSignal): Promise<ToolMessage> {
-  const event: ToolCallEvent = { id: call.id, name: call.name, input: call.input, signal }
-  const result = await execute(call, event, extensions).catch((error: unknown) => failed(error instanceof Error ? error.message : String(error)))
-  return { role: 'tool', callId: call.id, name: call.name, content: result.content, isError: result.isError ?? false }
+async function runTool(part: ToolCallPart, extensions: ExtensionHost, run: ActiveRun): Promise<ToolMessage> {
+  const { content, isError = false } = await answerCall(part, extensions, run).catch(failure)
+  return { role: 'tool', callId: part.id, name: part.name, content, isError }
 }
 
-async function execute(call: ToolCallPart, event: ToolCallEvent, extensions: ExtensionHost): Promise<ToolResult> {
-  const tool = extensions.tool(call.name)
-  if (!tool) return failed(`There is no tool named ${call.name}.`)
-  if (event.signal.aborted) return failed('Stopped before it began.')
-  const input = tool.prepare && !call.inputError ? tool.prepare(call.input) : call.input
-  const checked = { ...event, input }
+async function answerCall({ id, name, input, inputError }: ToolCallPart, extensions: ExtensionHost, run: ActiveRun): Promise<ToolResult> {
+  const tool = extensions.tool(name)
+  if (!tool) return failed(`There is no tool named ${name}.`)
+  if (run.signal.aborted) return failed('Stopped before it began.')
+  const call = { id, name, input: tool.prepare && !inputError ? tool.prepare(input) : input }
   // Whoever decides about calls also words the refusal of arguments that could not be read, so it is asked first.
-  for await (const { reason } of extensions.ask('tool_call', checked)) return failed(reason)
-  const fault = call.inputError ?? faultOf(tool, input)
+  const { refusal } = await untilAborted(extensions.emit('tool_call', { call, run }), run.signal)
+  if (refusal !== undefined) return failed(refusal)
+  const fault = inputError ?? faultOf(tool, call.input)
   if (fault) return failed(`The arguments were not valid, so nothing ran: ${fault}`)
 
-  await extensions.tell('tool_execution_start', checked)
-  let updates = Promise.resolve()
-  const update = (text: string): void => {
-    updates = updates.then(() => extensions.tell('tool_execution_update', { ...checked, text }))
-    updates.catch(() => {})
-  }
-  let result = await tool.execute({ id: call.id, input }, event.signal, update)
-    .catch((error: unknown) => failed(error instanceof Error ? error.message : String(error)))
-  await updates
-  for await (const answer of extensions.ask('tool_result', { ...checked, result })) result = answer
-  await extensions.tell('tool_execution_end', { ...checked, result })
+  await extensions.emit('tool_execution_start', { call, run })
+  const startedAt = performance.now()
+  const outcome = await execute(tool, call, extensions, run).catch(failure)
+  const durationMs = performance.now() - startedAt
+  const { result } = await extensions.emit('tool_result', { call, run, result: outcome })
+  await extensions.emit('tool_execution_end', { call, run, result, durationMs })
   return result
 }
 
+/** A stopped run waits for no tool that goes on regardless; what such a tool still says is left unheard. */
+async function execute(tool: AgentTool, call: ToolCall, extensions: ExtensionHost, run: ActiveRun): Promise<ToolResult> {
+  run.signal.throwIfAborted()
+  let updates = Promise.resolve()
+  let isOver = false
+  const update = (text: string): void => {
+    updates = updates.then(async () => {
+      if (!isOver) await extensions.emit('tool_execution_update', { call, run, text })
+    })
+    updates.catch(() => {})
+  }
+  try {
+    const result = await untilAborted(tool.execute(call, run, update), run.signal)
+    await untilAborted(updates, run.signal)
+    return result
+  } catch (error) {
+    if (!run.signal.aborted) throw error
+    return failed('Stopped; whether it took effect is unknown.')
+  } finally {
+    isOver = true
+  }
+}
+
 const failed = (text: string): ToolResult => ({ content: [{ type: 'text', text }], isError: true })
+const failure = (error: unknown): ToolResult => failed(error instanceof Error ? error.message : String(error))
 
 const checkers = new WeakMap<AgentTool['parameters'], z.ZodType>()
 
 function faultOf({ parameters }: AgentTool, input: unknown): string | undefined {
   let checker = checkers.get(parameters)
   if (!checker) {
-    checker = z.fromJSONSchema(parameters)
+    checker = checkerOf(parameters)
     checkers.set(parameters, checker)
   }
   const { error } = checker.safeParse(input)
   return error && z.prettifyError(error)
+}
+
+/** Other programs' tools may use more of JSON Schema than is known here; they check their arguments themselves. */
+function checkerOf(parameters: AgentTool['parameters']): z.ZodType {
+  try {
+    return z.fromJSONSchema(parameters)
+  } catch {
+    return z.unknown()
+  }
 }

@@ -32,9 +32,21 @@ export interface ToolCallPart {
   notes?: ProviderNotes
 }
 
+/** What a model is told of a tool that it may call. */
+export interface ModelTool {
+  readonly name: string
+  readonly description: string
+  /** A JSON Schema of the arguments. */
+  readonly parameters: Readonly<Record<string, unknown>>
+}
+
 export interface SystemMessage {
   role: 'system'
   text: string
+  /** From here on the model may call these. */
+  toolsAdded?: readonly ModelTool[]
+  /** From here on it may call these no longer. They go before the added ones, so that a tool can change. */
+  toolsRemoved?: readonly { readonly name: string }[]
 }
 
 export interface UserMessage {

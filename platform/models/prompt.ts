@@ -5,7 +5,8 @@ import type { ModelApi } from './providers.ts'
 
 /** The messages as the providers' clients take them. */
 export function promptOf(messages: readonly ModelMessage[], api: ModelApi): LanguageModelV3Prompt {
-  const prompt = messages.map(convert)
+  // Tools travel beside the messages, so one that only declares some has nothing to say here.
+  const prompt = messages.filter((message) => message.role !== 'system' || message.text).map(convert)
   if (api === 'anthropic-messages') markCachedPrefix(prompt)
   return prompt
 }

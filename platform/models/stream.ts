@@ -2,15 +2,8 @@ import type { LanguageModelV3FinishReason, LanguageModelV3FunctionTool, Language
 
 import { connectModel, providerOptions, type ModelEndpoint, type ThinkingLevel } from './adapter.ts'
 import { modelFailure, ModelFailure } from './failure.ts'
-import type { AssistantMessage, ModelMessage, ProviderNotes, TextPart, ThinkingPart, ToolCallPart } from './message.ts'
+import type { AssistantMessage, ModelMessage, ModelTool, ProviderNotes, TextPart, ThinkingPart, ToolCallPart } from './message.ts'
 import { promptOf } from './prompt.ts'
-
-export interface ModelTool {
-  readonly name: string
-  readonly description: string
-  /** A JSON Schema of the arguments. */
-  readonly parameters: Readonly<Record<string, unknown>>
-}
 
 export interface ModelRequest {
   readonly provider: ModelEndpoint

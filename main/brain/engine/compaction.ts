@@ -1,19 +1,31 @@
-import { contextBudget, planCompaction, summarize } from '#platform/agent/compaction.ts'
-import { contextOf, contextTokens } from '#platform/agent/context.ts'
-import type { Session } from '#platform/agent/session.ts'
+import { planCompaction, summarize } from '#platform/agent/compaction.ts'
+import type { Extension } from '#platform/agent/extension.ts'
 
-import type { RunModel } from './runModel.ts'
+import type { Brain } from '../brain.ts'
+import { agentErrorCode } from './agentError.ts'
 
-/** Whether a session is about to outgrow the model that reads it. */
-export const isTooLong = (session: Session, { contextWindow }: RunModel): boolean =>
-  contextTokens(contextOf(session.entries)) >= contextBudget(contextWindow).triggerTokens
-
-/** Puts a summary in the place of all but the latest turns; false when there is nothing that it could replace. */
-export async function compact(session: Session, model: RunModel, redact: (text: string) => string, signal: AbortSignal): Promise<boolean> {
-  const plan = planCompaction(session.entries, Math.floor(model.contextWindow / 5))
-  if (!plan) return false
-  const entry = await summarize(plan, model, model.contextWindow, signal)
-  // A secret that was mentioned once must not stay in all that follows.
-  session.append({ ...entry, summary: redact(entry.summary) })
-  return true
-}
+/**
+ * Puts a summary in the place of all but the latest turns whenever a session outgrows its model, also in the middle of
+ * a run. A session that can't be made shorter stays as it is.
+ */
+export const compaction = ({ store, logger }: Brain, onCompacting: (isCompacting: boolean) => void): Extension => ({
+  name: 'compaction',
+  register(api) {
+    api.on('session_before_compact', async ({ run: { session, model, signal } }) => {
+      const plan = planCompaction(session.entries, Math.floor(model.contextWindow / 5))
+      if (!plan) return undefined
+      onCompacting(true)
+      try {
+        const entry = await summarize(plan, model, signal)
+        // A secret that was mentioned once must not stay in all that follows.
+        return { compaction: { ...entry, summary: store.redact(entry.summary) } }
+      } catch (error) {
+        signal.throwIfAborted()
+        logger.warn({ module: 'run', event: 'compaction_failed', code: agentErrorCode(error) })
+        return undefined
+      } finally {
+        onCompacting(false)
+      }
+    })
+  },
+})
