@@ -126,3 +126,16 @@ test('folders: a changed selection raises the revision and is what the next topi
   expect(store.topicFolders.initial(bot.id)).toEqual(selection)
   expect([set(selection, true), set(selection, true)]).toEqual([true, false])
 })
+
+test('a Bot whose working folder is gone starts its next topic at home', () => {
+  const [gone, kept] = ['/gone', '/kept'].map((path) => insertRow(store, 'working_folders', { bot_id: bot.id, path }))
+  if (!gone || !kept) throw new Error('no folders')
+  const topic = store.topics.create({ botId: bot.id, workplace: { primary: gone, readonly: [kept] } })
+  store.database.run('INSERT INTO bot_workplace VALUES (?, ?)', bot.id, gone)
+  store.database.run('DELETE FROM working_folders WHERE id = ?', gone)
+  expect(store.topicFolders.initial(bot.id)).toEqual({ primary: 'home', readonly: [kept] })
+  expect(store.topics.create({ botId: bot.id }).workplaceFolderId).toBe('home')
+
+  for (const { id } of store.topics.list(bot.id)) store.topics.remove(id)
+  expect(store.topicFolders.initial(bot.id, topic.id)).toEqual({ primary: 'home', readonly: [] })
+})

@@ -48,7 +48,10 @@ export class TopicFoldersRepo {
     }
   }
 
-  /** What a new topic starts with: the folders of the Bot's current or latest topic that the person chose them for. */
+  /**
+   * What a new topic starts with: the folders of the Bot's current or latest topic that the person chose them for. A main
+   * folder that is no longer the Bot's gives way to home.
+   */
   initial(botId: string, exceptTopicId?: string): FolderSelection {
     const sessionFolders = "SELECT id FROM working_folders WHERE bot_id = ?1 AND association = 'session'"
     const chosenTopics = `SELECT id FROM conversations
@@ -61,13 +64,16 @@ export class TopicFoldersRepo {
     const previous =
       this.#database.get<{ id: string }>(`${chosenTopics} AND id = ?3`, botId, except, currentId) ??
       this.#database.get<{ id: string }>(`${chosenTopics} ORDER BY updated_at DESC, id DESC LIMIT 1`, botId, except)
-    if (previous) return this.selection(previous.id)
+    if (previous) {
+      const selection = this.selection(previous.id)
+      return this.#isKnown(botId, selection.primary) ? selection : { ...selection, primary: 'home' }
+    }
     const former = this.#database.get<{ id: string }>(
       `SELECT current_folder_id AS id FROM bot_workplace
       WHERE bot_id = ?1 AND current_folder_id IS NOT NULL AND current_folder_id NOT IN (${sessionFolders})`,
       botId,
     )
-    return former ? { primary: former.id, readonly: [] } : homeSelection
+    return former && this.#isKnown(botId, former.id) ? { primary: former.id, readonly: [] } : homeSelection
   }
 
   /** The ids of the selection, all of them the Bot's registered folders. */
@@ -132,6 +138,10 @@ export class TopicFoldersRepo {
       )
       return true
     })
+  }
+
+  #isKnown(botId: string, folderId: string): boolean {
+    return folderId === 'home' || this.#database.get('SELECT 1 FROM working_folders WHERE id = ? AND bot_id = ?', folderId, botId) !== undefined
   }
 
   get #database() {
