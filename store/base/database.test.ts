@@ -53,6 +53,25 @@ test('the first error is kept when SQLite has ended the transaction by itself', 
   expect(values()).toEqual([])
 })
 
+test('nothing is written singly once SQLite has ended the transaction by itself', () => {
+  expect(() =>
+    database.transaction(() => {
+      insert(1)
+      expect(() => database.transaction(() => database.execute('INSERT OR ROLLBACK INTO entries VALUES (1)'))).toThrow('UNIQUE')
+      insert(2)
+    }),
+  ).toThrow('transaction_lost')
+  expect(values()).toEqual([])
+  insert(3)
+  expect(values()).toEqual([3])
+})
+
+test('a promise is no transaction', () => {
+  // @ts-expect-error Its writes would follow the commit.
+  const write = (): unknown => database.transaction(async () => insert(1))
+  expect(write).toBeTypeOf('function')
+})
+
 test('what follows a commit happens only for writes that were kept', () => {
   const done: string[] = []
   database.transaction(() => {

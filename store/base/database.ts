@@ -2,6 +2,9 @@ import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSy
 
 export type SqlValue = SQLInputValue
 
+/** A promise can't be the result of a transaction, which would end before the promise does. */
+type Immediate<T> = T extends PromiseLike<unknown> ? never : T
+
 const maxCachedStatements = 600
 
 /**
@@ -12,6 +15,8 @@ export class Database {
   readonly #connection: DatabaseSync
   readonly #statements = new Map<string, StatementSync>()
   #afterCommit: (() => void)[] = []
+  /** Whether one of our transactions is open, which SQLite may have ended by itself. */
+  #isOpen = false
 
   /** `timeout` is how many milliseconds a write waits for another connection's. */
   constructor(file: string, options: { readOnly?: boolean; timeout?: number } = {}) {
@@ -27,11 +32,6 @@ export class Database {
     return this.#prepare(sql).all(...values) as Row[]
   }
 
-  /** Rows as they are read. The statement is its own, so other queries may run between two rows. */
-  iterate<Row extends object>(sql: string, ...values: SqlValue[]): IterableIterator<Row> {
-    return this.#connection.prepare(sql).iterate(...values) as IterableIterator<Row>
-  }
-
   /** How many rows the statement changed. */
   run(sql: string, ...values: SqlValue[]): number {
     return Number(this.#prepare(sql).run(...values).changes)
@@ -39,6 +39,7 @@ export class Database {
 
   /** Runs a script of statements without parameters. */
   execute(script: string): void {
+    this.#refuseAfterLoss()
     this.#connection.exec(script)
   }
 
@@ -46,15 +47,15 @@ export class Database {
    * Runs a synchronous operation as one atomic write. The lock is taken before the first read, so no transaction reads
    * a snapshot that it can't write to. Inside an open transaction only the operation's own writes are undone when it fails.
    */
-  transaction<T>(operation: () => T): T {
-    return this.#connection.isTransaction ? this.#nested(operation) : this.#outermost('BEGIN IMMEDIATE', operation)
+  transaction<T>(operation: () => Immediate<T>): T {
+    return this.#isOpen ? this.#nested(operation) : this.#outermost('BEGIN IMMEDIATE', operation)
   }
 
   /**
    * A transaction that is on the disk when it ends, as every write before it is then: for what must be known even after a
    * power cut. Only on its own, since a part can't be safe before the whole.
    */
-  durableTransaction<T>(operation: () => T): T {
+  durableTransaction<T>(operation: () => Immediate<T>): T {
     this.execute('PRAGMA synchronous = FULL')
     try {
       return this.transaction(operation)
@@ -64,8 +65,8 @@ export class Database {
   }
 
   /** Runs several reads against one snapshot. */
-  readTransaction<T>(operation: () => T): T {
-    return this.#connection.isTransaction ? operation() : this.#outermost('BEGIN', operation)
+  readTransaction<T>(operation: () => Immediate<T>): T {
+    return this.#isOpen ? operation() : this.#outermost('BEGIN', operation)
   }
 
   /**
@@ -73,7 +74,7 @@ export class Database {
    * is open, and never when the writes that asked for it are undone.
    */
   afterCommit(action: () => void): void {
-    if (this.#connection.isTransaction) this.#afterCommit.push(action)
+    if (this.#isOpen) this.#afterCommit.push(action)
     else action()
   }
 
@@ -98,12 +99,15 @@ export class Database {
   }
 
   #outermost<T>(begin: string, operation: () => T): T {
-    this.execute(begin)
+    this.#connection.exec(begin)
+    this.#isOpen = true
     let result: T
     try {
       result = operation()
       this.execute('COMMIT')
+      this.#isOpen = false
     } catch (error) {
+      this.#isOpen = false
       this.#afterCommit = []
       // SQLite has rolled back by itself after some errors, such as a full disk; the first error is the one that tells.
       if (this.#connection.isTransaction) this.execute('ROLLBACK')
@@ -127,7 +131,13 @@ export class Database {
     }
   }
 
+  /** What comes after the loss would be kept, each write on its own, though what it belongs to is undone. */
+  #refuseAfterLoss(): void {
+    if (this.#isOpen && !this.#connection.isTransaction) throw new Error('transaction_lost')
+  }
+
   #prepare(sql: string): StatementSync {
+    this.#refuseAfterLoss()
     const cached = this.#statements.get(sql)
     if (cached) return cached
     if (this.#statements.size >= maxCachedStatements) this.#statements.clear()

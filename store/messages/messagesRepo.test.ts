@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
-import type { Store } from '../store.ts'
+import { Database } from '../base/database.ts'
+import { databaseFile, type Store } from '../store.ts'
 import { createBot, createGroup, createRun, createTestStore, insertRow } from '../testStore.ts'
 import type { NewMessage } from './messagesRepo.ts'
 
@@ -103,6 +104,21 @@ test('facts in the usage of a run\'s replies', () => {
   expect(store.messages.markQuietChat(run.id, plain.id)).toBe(3)
   expect(store.messages.get(plain.id)?.usage).toEqual({ quietChat: true })
   expect(store.messages.get(question.id)?.usage).toMatchObject({ quietChat: true, executionPause: { reason: 'needs_user' } })
+})
+
+test('writing goes on while somebody reads what the person typed', () => {
+  const typed = Array.from({ length: 120 }, (_, number) => `text ${number}`)
+  for (const text of typed) say(text, { usage: { inputOrigin: 'user' } })
+  const other = new Database(databaseFile(store.dataFolder))
+  const read: string[] = []
+  for (const text of store.messages.personTypedContent(topic)) {
+    read.push(text)
+    if (read.length % 40 !== 1) continue
+    other.run('UPDATE bots SET description = ?', text)
+    store.messages.update(say('the program').id, { content: 'changed' })
+  }
+  other.close()
+  expect(read).toEqual(typed)
 })
 
 test('what the person typed, wrote later, and whether the Bot left a trace', () => {

@@ -148,15 +148,23 @@ export class MessagesRepo {
     })
   }
 
-  /** What the person typed in the topic, on this computer or on the phone, read as the caller goes on. */
+  /** What the person typed in the topic, on this computer or on the phone, read in pages as the caller goes on. */
   *personTypedContent(topicId: string): Generator<string> {
-    const rows = this.#database.iterate<{ content: string }>(
-      `SELECT content FROM messages
-      WHERE conversation_id = ? AND role = 'user' AND import_id IS NULL AND usage ->> '$.inputOrigin' IN ('user', 'phone')
-        AND usage -> '$.forward' IS NULL AND usage -> '$.dispatch' IS NULL AND usage -> '$.systemEvent' IS NULL`,
-      topicId,
-    )
-    for (const { content } of rows) yield content
+    let last: { createdAt: string; row: number } | undefined = { createdAt: '', row: 0 }
+    while (last) {
+      const page: { content: string; createdAt: string; row: number }[] = this.#database.all(
+        `SELECT content, created_at AS createdAt, rowid AS row FROM messages
+        WHERE conversation_id = ? AND (created_at, rowid) > (?, ?) AND role = 'user' AND import_id IS NULL
+          AND usage ->> '$.inputOrigin' IN ('user', 'phone')
+          AND usage -> '$.forward' IS NULL AND usage -> '$.dispatch' IS NULL AND usage -> '$.systemEvent' IS NULL
+        ORDER BY created_at, rowid LIMIT ${defaultPageLimit}`,
+        topicId,
+        last.createdAt,
+        last.row,
+      )
+      for (const { content } of page) yield content
+      last = page.at(-1)
+    }
   }
 
   /** Takes away the pause that a plan's checkpoint set on the run's replies, and no other pause. */

@@ -67,7 +67,7 @@ test('a rebuild leaves out what is being removed and takes in what is written me
   const kept = add('kept text')
   const gone = add('gone text')
 
-  const work = <T>(operation: () => T): T => store.database.transaction(operation)
+  const work = (operation: () => boolean): boolean => store.database.transaction(operation)
   const isSound = (): boolean => store.database.get<{ integrity_check: string }>('PRAGMA integrity_check')?.integrity_check === 'ok'
   let steps = 0
   while (!work(() => index.prepareImportCleanup(removed))) {
@@ -79,11 +79,11 @@ test('a rebuild leaves out what is being removed and takes in what is written me
   add('text of the time without an index')
   store.database.run('DELETE FROM messages WHERE id = ?', gone)
 
-  work(() => index.rebuildBatch())
+  store.database.transaction(() => index.rebuildBatch())
   store.database.run("UPDATE messages SET content = 'changed text' WHERE id = ?", kept)
   add('text of the time of the replay')
   expect(index.prepareImportCleanup(removed)).toBe(true)
-  while (index.rebuilding()) work(() => index.rebuildBatch())
+  while (index.rebuilding()) store.database.transaction(() => index.rebuildBatch())
   expect([found('text'), found('changed'), found('kept'), found('time'), found('gone'), index.pending()]).toEqual([3, 1, 0, 2, 0, false])
 
   store.database.run('DELETE FROM messages WHERE import_id = ?', removed)
