@@ -7,13 +7,15 @@ import { root } from './run.ts'
 /**
  * Writes the registries of what is found by being there, so that nobody keeps a list that everybody edits:
  * the brain's methods, services and tools (a folder each), the contract's tables, the sections of interface texts and the
- * steps of the database's schema (a file each).
+ * steps of the database's schema (a file each), and what the brain may ask of the owner (a table in the contract, a folder
+ * that serves it and a client in the brain).
  */
 export function generate(): void {
   generateBrain()
   generateContract()
   generateTexts()
   generateMigrations()
+  generateHost()
 }
 
 function generateBrain(): void {
@@ -58,7 +60,7 @@ function generateContract(): void {
 
 function generateTexts(): void {
   const folder = join(root, 'contract', 'text')
-  const found = names(folder, 'sections/*.ts', (file) => file.slice(0, -'.ts'.length))
+  const found = names(folder, 'sections/*.ts', withoutExtension)
   const imports = found.map((name) => `import { section as ${identifier('text', name)} } from './sections/${name}.ts'`)
   const list = found.map((name) => `  ${identifier('text', name)},\n`)
   writeGenerated(join(folder, 'sections.generated.ts'), `${imports.join('\n')}\n\nexport const sections = [\n${list.join('')}] as const\n`)
@@ -66,7 +68,7 @@ function generateTexts(): void {
 
 function generateMigrations(): void {
   const folder = join(root, 'store', 'migrations')
-  const found = names(folder, 'schema/*.ts', (file) => file.slice(0, -'.ts'.length))
+  const found = names(folder, 'schema/*.ts', withoutExtension)
   checkNumbers(found.map((name) => Number(/^ {2}number: (\d+),$/m.exec(readFileSync(join(folder, 'schema', `${name}.ts`), 'utf8'))?.[1])))
   const imports = found.map((name) => `import { ${name} } from './schema/${name}.ts'\n`)
   writeGenerated(join(folder, 'steps.generated.ts'), `${imports.join('')}\nexport const steps = [\n${found.map((name) => `  ${name},\n`).join('')}]\n`)
@@ -83,6 +85,33 @@ function checkNumbers(numbers: readonly number[]): void {
     if (!follows) throw new Error(`The schema's step ${number} comes after a gap: take the first free number of its range.`)
   }
 }
+
+function generateHost(): void {
+  const tables = join(root, 'contract', 'host')
+  const areas = names(tables, 'areas/*.ts', withoutExtension)
+  writeGenerated(join(tables, 'areas.generated.ts'), [
+    ...areas.map((name) => `import { methods as ${identifier('host', name)} } from './areas/${name}.ts'`),
+    '',
+    `export const hostAreas = {\n${areas.map((name) => `  ${JSON.stringify(name)}: ${identifier('host', name)},\n`).join('')}} as const\n`,
+    `export const HostMethods = {\n${areas.map((name) => `  ...${identifier('host', name)},\n`).join('')}} as const\n`,
+  ].join('\n'))
+
+  const services = join(root, 'main', 'host')
+  const served = names(services, '*/index.ts', dirname)
+  const loaders = served.map((name) => `  ${JSON.stringify(name)}: async () => (await import('./${name}/index.ts')).methods,\n`)
+  writeGenerated(join(services, 'registry.generated.ts'), `export const services = {\n${loaders.join('')}}\n`)
+
+  const process = join(root, 'main', 'brain', 'process')
+  const clients = names(process, 'host/*.ts', withoutExtension).filter((name) => !name.endsWith('.test'))
+  writeGenerated(join(process, 'host.generated.ts'), [
+    ...clients.map((name) => `import { client as ${identifier('host', name)} } from './host/${name}.ts'`),
+    "import type { HostLink } from './hostLink.ts'",
+    '',
+    `export const hostClients = (link: HostLink) => ({\n${clients.map((name) => `  ...${identifier('host', name)}(link),\n`).join('')}})\n`,
+  ].join('\n'))
+}
+
+const withoutExtension = (file: string): string => file.slice(0, -'.ts'.length)
 
 const names = (folder: string, pattern: string, part: (file: string) => string): string[] =>
   globSync(pattern, { cwd: folder }).map((file) => basename(part(file))).sort()

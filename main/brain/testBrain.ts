@@ -10,7 +10,7 @@ import type { RoutineControl } from '#contract/routines/power.ts'
 import { createPeer, type Peer } from '#contract/rpc/peer.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
 
-import { allowedFile } from '../host/capabilities/allowedFile.ts'
+import { allowedFile } from '../host/opening/allowedFile.ts'
 import type { Logger } from '../log/logger.ts'
 import { createRedactor } from '../log/redactor.ts'
 import { createControlSource } from './process/controlSource.ts'

@@ -5,25 +5,20 @@ import { RoutineControlSchema, type BackgroundState, type RoutineControl } from 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 import type { BrainStatus } from '#contract/wire/status.ts'
+import { Emitter } from '#platform/base/event.ts'
 
-import { BRAIN_AUTH_ENV_NAMES } from '../brain/process/environment.ts'
 import { forkBrainProcess, type ForkedBrain, type PrelaunchedBrain } from '../brain/process/fork.ts'
-import { createLoginItemSync } from '../startup/registrationScope.ts'
 import type { BrainHost, BrainHostOptions } from './brainHost.types.ts'
-import { registerHostRpc, type HostServices } from './hostMethods.ts'
+import type { Host } from './host.ts'
+import { registerHostRpc } from './hostMethods.ts'
 import { bootstrapBrain, type Launch } from './launch.ts'
 import { openLaunchPorts, type MainPeer } from './launchPorts.ts'
-import { LoginItem } from './login/loginItem.ts'
-import { loginItemStore } from './login/loginItemStore.ts'
 import { TerminalPath } from './login/terminalPath.ts'
-import { RemoteKeepAwake } from './power/remoteKeepAwake.ts'
 import { RoutineOutbox } from './power/routineOutbox.ts'
-import { createEnvReader, type EnvReader } from './secrets/envReader.ts'
 import { createBackgroundControl } from './supervision/backgroundControl.ts'
 import { createBrainWakeBridge } from './supervision/brainWakeBridge.ts'
 import { RestartPolicy } from './supervision/restartPolicy.ts'
 import { retireBrain } from './supervision/retireBrain.ts'
-import type { StartupWatchdog } from './supervision/startupWatchdog.ts'
 import { watchStart } from './supervision/watchStart.ts'
 
 const RESTART_DELAY_MS = 250
@@ -35,10 +30,11 @@ export function startBrainHost(options: BrainHostOptions): BrainHost {
 
 class SupervisedBrain implements BrainHost {
   readonly #options: BrainHostOptions
-  readonly #env: EnvReader
-  readonly #loginItem: LoginItem
-  readonly #setLoginItem: (openAtLogin: boolean) => Promise<void>
-  readonly #remoteKeepAwake: RemoteKeepAwake
+  readonly #host: Host
+  readonly #closing = new AbortController()
+  readonly #becameReady = new Emitter<void>()
+  /** What the services still have to do when no brain runs any more. */
+  readonly #finishers: (() => unknown)[] = []
   readonly #terminalPath: TerminalPath
   readonly #outbox: RoutineOutbox
   readonly #background = createBackgroundControl({
@@ -64,15 +60,19 @@ class SupervisedBrain implements BrainHost {
 
   constructor(options: BrainHostOptions) {
     this.#options = options
-    const { shell, dataDir, dev, originalEnv, logger } = options
+    const { dataDir, originalEnv, logger } = options
     this.#prelaunched = options.prelaunchedBrain
     this.#terminalPath = new TerminalPath(dataDir, originalEnv, logger)
-    this.#env = createEnvReader(originalEnv, BRAIN_AUTH_ENV_NAMES, process.platform)
     this.#outbox = new RoutineOutbox(logger)
-    this.#remoteKeepAwake = new RemoteKeepAwake(shell.power, logger)
-    const store = loginItemStore(process.platform, shell.app.executable, originalEnv)
-    this.#loginItem = new LoginItem(store, logger, (openAtLogin) => this.#tell({ type: 'login-item-state', openAtLogin }))
-    this.#setLoginItem = createLoginItemSync({ dev, env: originalEnv }, (openAtLogin) => this.#loginItem.request(openAtLogin))
+    this.#host = {
+      ...options,
+      closing: this.#closing.signal,
+      onReady: this.#becameReady.event,
+      tell: (control) => this.#tell(control),
+      requirePeer: () => this.requirePeer(),
+      backgroundState: () => this.backgroundState(),
+      onStop: (finish) => void this.#finishers.push(finish),
+    }
     this.#launch()
   }
 
@@ -137,7 +137,8 @@ class SupervisedBrain implements BrainHost {
     this.#terminalPath.dispose()
     this.#endUse()
     await this.#retire()
-    await this.#loginItem.settled()
+    this.#closing.abort(new RpcError(RpcErrorCodes.closed, 'host_closed'))
+    await Promise.all(this.#finishers.splice(0).map((finish) => finish()))
   }
 
   /** The launch that can be talked to. */
@@ -171,36 +172,17 @@ class SupervisedBrain implements BrainHost {
     const watchdog = watchStart({
       child, launch: epoch, forkedAt, app: shell.app, logger, onWorking: (phase) => onStartupProgress?.(phase),
     })
-    const ports = openLaunchPorts(shell, business, (port) => registerHostRpc(port, this.#services(epoch, watchdog)))
-    const launch: Launch = { epoch, child, ports, watchdog, forkedAt, startedAt: new Date().toISOString() }
+    const use = new AbortController()
+    const caller = { epoch, ended: use.signal, onBusyChange: (busy: boolean) => watchdog.setBusy(busy) }
+    const ports = openLaunchPorts(shell, business, (port) => registerHostRpc(port, this.#host, caller))
+    const launch: Launch = { epoch, child, ports, watchdog, use, forkedAt, startedAt: new Date().toISOString() }
     this.#current = launch
     onChild?.(child)
-    this.#remoteKeepAwake.begin(epoch)
     routines.begin(epoch)
     child.onMessage((message) => this.#receive(launch, message))
     child.onError(() => this.#failed(launch))
     child.onExit((code) => this.#exited(launch, code))
     void this.#bootstrap(launch)
-  }
-
-  #services(epoch: number, watchdog: StartupWatchdog): HostServices {
-    const { shell, routines } = this.#options
-    return {
-      ...this.#options,
-      env: this.#env,
-      routines: {
-        keepAwake: (request) => routines.keepAwake(epoch, request),
-        updateTray: (update) => routines.updateTray(epoch, update),
-        backgroundState: () => this.backgroundState(),
-      },
-      remoteKeepAwake: (enabled) => this.#remoteKeepAwake.request(epoch, enabled),
-      memoryDreamActivity() {
-        const idleSeconds = shell.power.idleSeconds()
-        return idleSeconds === undefined ? undefined : { idleSeconds, supply: routines.powerSupply }
-      },
-      setLoginItem: this.#setLoginItem,
-      onBusyChange: (busy) => watchdog.setBusy(busy),
-    }
   }
 
   async #bootstrap(launch: Launch): Promise<void> {
@@ -249,7 +231,7 @@ class SupervisedBrain implements BrainHost {
     this.#setState('ready')
     this.#outbox.flush((control) => this.#tell(control))
     routines.ready()
-    this.#loginItem.apply()
+    this.#becameReady.fire()
     this.#deliverNavigation()
     onReady?.()
   }
@@ -288,8 +270,8 @@ class SupervisedBrain implements BrainHost {
 
   /** The current launch can claim nothing any more, though its process may still run. */
   #endUse(): void {
-    this.#remoteKeepAwake.end()
     this.#options.routines.end()
+    this.#current?.use.abort()
     this.#current?.watchdog.stop()
   }
 

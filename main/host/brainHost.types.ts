@@ -4,36 +4,16 @@ import type { Settings } from '#contract/settings/settings.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 import type { BrainStatus } from '#contract/wire/status.ts'
 import type { Event } from '#platform/base/event.ts'
-import type { Shell, ShellChild } from '#platform/shell/api.ts'
+import type { ShellChild } from '#platform/shell/api.ts'
 
 import type { PrelaunchedBrain } from '../brain/process/fork.ts'
-import type { Logger } from '../log/logger.ts'
-import type { Redactor } from '../log/redactor.ts'
-import type { HostCapabilities } from './capabilities/capabilities.ts'
+import type { HostSurroundings } from './host.ts'
 import type { MainPeer } from './launchPorts.ts'
-import type { RoutineHost } from './power/routineHost.ts'
-import type { SecureStorage } from './secrets/secureStorage.ts'
 import type { BrainWakeBridge } from './supervision/brainWakeBridge.ts'
 
-export interface BrainHostOptions {
-  readonly shell: Shell
-  readonly dataDir: string
+export interface BrainHostOptions extends HostSurroundings {
   /** The data folder as the person chose it. */
   readonly dataDirDisplayPath?: string
-  readonly resourcesDir: string
-  /** The folder of the programs' entry modules. */
-  readonly outputDir: string
-  readonly version: string
-  readonly dev: boolean
-  /** The environment that the owner started with. */
-  readonly originalEnv: NodeJS.ProcessEnv
-  readonly logger: Logger
-  readonly redactor: Redactor
-
-  /** These live as long as the owner, which ends them. */
-  readonly storage: SecureStorage
-  readonly routines: RoutineHost
-  readonly capabilities: HostCapabilities
 
   /** Started early; the first launch takes it. */
   readonly prelaunchedBrain?: PrelaunchedBrain

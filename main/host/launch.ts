@@ -13,6 +13,8 @@ export interface Launch {
   readonly child: ShellChild
   readonly ports: LaunchPorts
   readonly watchdog: StartupWatchdog
+  /** Aborted as soon as this brain can claim nothing any more, though its process may still run. */
+  readonly use: AbortController
   readonly startedAt: string
   /** On the monotonic clock, as is the next one. */
   readonly forkedAt: number

@@ -6,7 +6,6 @@ import { createSerialQueue } from '#platform/base/serialQueue.ts'
 import type { Shell } from '#platform/shell/api.ts'
 
 import type { PrelaunchedBrain } from '../brain/process/fork.ts'
-import { HostCapabilities } from '../host/capabilities/capabilities.ts'
 import { RoutineHost } from '../host/power/routineHost.ts'
 import { createSecureStorage } from '../host/secrets/secureStorage.ts'
 import type { Logger } from '../log/logger.ts'
@@ -86,7 +85,7 @@ class BackgroundOwner implements ControlledOwner {
 
   constructor(options: OwnerOptions) {
     this.#options = options
-    const { shell, dataDir, dev, originalEnv: env, logger, redactor, reservation, version } = options
+    const { shell, dataDir, dev, originalEnv: env, logger, reservation, version } = options
     const { descriptor } = reservation
     const { platform } = process
     this.#stopReport = new StopReport(logger)
@@ -128,14 +127,6 @@ class BackgroundOwner implements ControlledOwner {
       send: (control) => this.cycle.host?.control(control),
       tray: (update) => this.desktop.updateRoutines(update),
     })
-    const capabilities = new HostCapabilities({
-      shell,
-      logger,
-      redactor,
-      gui: this.server.gui,
-      foreground: () => this.clients.inForeground,
-      focusBot: (target) => this.desktop.navigate(target),
-    })
     this.cycle = new BrainCycle({
       reservation,
       signal: this.signal,
@@ -145,7 +136,9 @@ class BackgroundOwner implements ControlledOwner {
         version: shell.app.version,
         storage,
         routines: this.routines,
-        capabilities,
+        gui: this.server.gui,
+        foreground: () => this.clients.inForeground,
+        focusBot: (target) => this.desktop.navigate(target),
         business: this.server.port,
         onSettings: (settings) => this.#onSettings(settings),
       },
@@ -158,7 +151,6 @@ class BackgroundOwner implements ControlledOwner {
     this.#lifecycle.own(() => this.server.close())
     this.#lifecycle.own(() => this.routines.stop())
     this.#lifecycle.own(() => this.desktop.dispose())
-    this.#lifecycle.own(() => capabilities.dispose())
   }
 
   async start(): Promise<void> {

@@ -2,7 +2,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { sleep } from '#platform/base/wait.ts'
 
 import type { Logger } from '../../log/logger.ts'
-import type { HostPeer } from './hostClient.ts'
+import type { HostPeer } from './hostLink.ts'
 
 const ATTEMPTS = 3
 const ATTEMPT_TIMEOUT_MS = 3_000

@@ -7,7 +7,7 @@ import type { BackgroundDescriptor } from '#contract/wire/descriptor.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { Emitter, type Event } from '#platform/base/event.ts'
 
-import type { GuiCall } from '../../host/capabilities/capabilities.ts'
+import type { GuiCall } from '../../host/host.ts'
 import { MAX_FRAME } from '../../startup/framedSocket.ts'
 import { createByteBudget } from './byteBudget.ts'
 import { Client, type ClientContext } from './client.ts'

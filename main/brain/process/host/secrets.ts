@@ -1,16 +1,17 @@
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { sleep } from '#platform/base/wait.ts'
 
-import { secretStorageReason, type SecureStorageReason } from '../../host/secrets/secretStorageReason.ts'
-import type { Logger } from '../../log/logger.ts'
-import type { HostPeer } from './hostClient.ts'
+import { secretStorageReason, type SecureStorageReason } from '../../../host/secrets/secretStorageReason.ts'
+import type { HostLink } from '../hostLink.ts'
 
 /** A login session takes a moment to open its key ring. */
 const SESSION_PENDING_WAITS_MS = [500, 1000, 1500, 2000]
 const UNAVAILABLE_MS = 30_000
 
+export const client = (link: HostLink) => ({ secrets: createSecrets(link) })
+
 /** The system's secret store through the owner. Every failure is a "secretsUnavailable" with the store's reason. */
-export function createSecrets(peer: HostPeer, logger: Logger) {
+function createSecrets({ peer, logger }: HostLink) {
   /** What the last failure was, while asking again would only take time. */
   let unavailable: { reason: SecureStorageReason; until: number } | undefined
 

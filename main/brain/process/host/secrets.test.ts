@@ -5,9 +5,10 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { createPeer } from '#contract/rpc/peer.ts'
 import { createChannel } from '#platform/shell/ports/port.ts'
 
-import { secureStorageError } from '../../host/secrets/secretStorageReason.ts'
-import { createSecrets } from './hostSecrets.ts'
-import { utilityPort } from './utilityPort.ts'
+import { secureStorageError } from '../../../host/secrets/secretStorageReason.ts'
+import { createControlSource } from '../controlSource.ts'
+import { utilityPort } from '../utilityPort.ts'
+import { client } from './secrets.ts'
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -18,7 +19,9 @@ function setUp() {
   const decrypt = vi.fn(() => 'plain')
   owner!.handle('host.secrets.isAvailable', available)
   owner!.handle('host.secrets.decrypt', decrypt)
-  return { secrets: createSecrets(brain!, { info() {}, warn() {}, error() {} }), available, decrypt }
+  const logger = { info() {}, warn() {}, error() {} }
+  const controls = createControlSource<never>(() => undefined, () => {})
+  return { ...client({ peer: brain!, logger, controls }), available, decrypt }
 }
 const failing = (error: Error) => () => {
   throw error
