@@ -1,9 +1,9 @@
-import { userText, type ModelMessage, type ToolMessage } from '../models/message.ts'
+import { userText, type KeptMessage, type ToolCallPart, type ToolMessage } from '../models/message.ts'
 import type { SessionEntry } from './session.ts'
 
 /** A message as a request carries it, with the entry of the session that it comes from. */
 export interface ContextMessage {
-  readonly message: ModelMessage
+  readonly message: KeptMessage
   readonly entry?: SessionEntry | undefined
 }
 
@@ -27,14 +27,27 @@ function project(entry: SessionEntry): ContextMessage[] {
   }
 }
 
-/** Providers refuse a call without a result, which a run that was cut off leaves behind. */
-function answerCalls(messages: ContextMessage[]): ContextMessage[] {
-  const answered = new Set(messages.flatMap(({ message }) => (message.role === 'tool' ? [message.callId] : [])))
-  return messages.flatMap((item) => {
-    if (item.message.role !== 'assistant') return [item]
-    const open = item.message.content.filter((part) => part.type === 'toolCall' && !answered.has(part.id))
-    return [item, ...open.flatMap((part) => (part.type === 'toolCall' ? [{ message: interrupted(part.id, part.name) }] : []))]
-  })
+/** Providers refuse a call without a result, which a run that was cut off leaves behind, and a result without its call. */
+function answerCalls(messages: readonly ContextMessage[]): ContextMessage[] {
+  const answered: ContextMessage[] = []
+  let open: readonly ToolCallPart[] = []
+  const settle = (): void => {
+    answered.push(...open.map(({ id, name }) => ({ message: interrupted(id, name) })))
+    open = []
+  }
+  for (const item of messages) {
+    const { message } = item
+    if (message.role === 'tool') {
+      if (!open.some(({ id }) => id === message.callId)) continue
+      open = open.filter(({ id }) => id !== message.callId)
+    } else {
+      settle()
+      if (message.role === 'assistant') open = message.content.filter((part) => part.type === 'toolCall')
+    }
+    answered.push(item)
+  }
+  settle()
+  return answered
 }
 
 const interrupted = (callId: string, name: string): ToolMessage => ({
@@ -62,10 +75,10 @@ export function textTokens(text: string): number {
   return Math.ceil(Buffer.byteLength(text) / 3.2)
 }
 
-export function messageTokens(message: ModelMessage): number {
+export function messageTokens(message: KeptMessage): number {
   if (message.role === 'system') return textTokens(message.text) + (message.toolsAdded ? textTokens(JSON.stringify(message.toolsAdded)) : 0)
   return message.content.reduce((sum, part) => {
-    if (part.type === 'image') return sum + IMAGE_TOKENS
+    if (part.type === 'image' || part.type === 'picture') return sum + IMAGE_TOKENS
     return sum + textTokens(part.type === 'toolCall' ? JSON.stringify(part.input) : part.text)
   }, 4)
 }

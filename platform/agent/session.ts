@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { appendFile, mkdir, readFile } from 'node:fs/promises'
+import { appendFile, mkdir, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-import { unlessMissing } from '../base/systemError.ts'
-import type { ModelMessage } from '../models/message.ts'
+import type { KeptMessage } from '../models/message.ts'
+import { Pictures } from './pictures.ts'
+import { readSessionFile } from './sessionFile.ts'
 
 export type SessionEntry = MessageEntry | NoteEntry | CompactionEntry
 
@@ -11,7 +12,7 @@ export type SessionEntry = MessageEntry | NoteEntry | CompactionEntry
 export interface MessageEntry {
   readonly type: 'message'
   readonly id: string
-  readonly message: ModelMessage
+  readonly message: KeptMessage
   /** Names the record that the message was taken from, for whoever keeps such records. */
   readonly source?: string | undefined
 }
@@ -31,6 +32,8 @@ export interface CompactionEntry {
   readonly id: string
   readonly summary: string
   readonly firstKeptId: string | null
+  /** The latest record of which the summary tells. */
+  readonly source?: string | undefined
   readonly details?: unknown
 }
 
@@ -39,11 +42,13 @@ export type NewEntry = New<SessionEntry>
 export type NewCompaction = New<CompactionEntry>
 
 /**
- * All that one agent has said, heard and done in one conversation, oldest first. Its file has one JSON line an entry.
- * Lines are only ever added, so a crash costs the last one at most.
+ * What one agent has said, heard and done in one conversation, oldest first and as far back as the last summary needs
+ * it. The file has everything that there ever was, one JSON line an entry. Lines are only ever added, so a crash costs
+ * the last one at most.
  */
 export class Session {
-  readonly #entries: SessionEntry[]
+  readonly pictures: Pictures
+  #entries: SessionEntry[]
   readonly #file: string | undefined
   #writing: Promise<unknown> = Promise.resolve()
   #isBroken = false
@@ -52,10 +57,16 @@ export class Session {
   constructor(entries: SessionEntry[] = [], file?: string) {
     this.#entries = entries
     this.#file = file
+    this.pictures = new Pictures(file && pictureFolder(file))
   }
 
   get entries(): readonly SessionEntry[] {
     return this.#entries
+  }
+
+  /** The records that the entries tell of. */
+  get sources(): ReadonlySet<string> {
+    return new Set(this.#entries.flatMap((entry) => sourceOf(entry) ?? []))
   }
 
   /** Something could not be written, so nothing after it was either: only the file tells what the session is now. */
@@ -64,11 +75,34 @@ export class Session {
   }
 
   append(entry: NewEntry): SessionEntry {
-    const added = { ...entry, id: entry.id ?? randomUUID() }
+    const added = this.#prepare(entry)
     this.#entries.push(added)
     const file = this.#file
     if (file) this.writeAfter(() => appendFile(file, `${JSON.stringify(added)}\n`, { mode: 0o600 }))
     return added
+  }
+
+  #prepare(entry: NewEntry): SessionEntry {
+    const id = entry.id ?? randomUUID()
+    switch (entry.type) {
+      case 'note':
+        return { ...entry, id }
+      case 'message': {
+        const { message, save } = this.pictures.takeFrom(entry.message)
+        if (save && this.#file) this.writeAfter(save)
+        return { ...entry, id, message }
+      }
+      case 'compaction':
+        return { ...entry, id, source: this.#forgetBefore(entry.firstKeptId) }
+    }
+  }
+
+  /** Gives the latest source that goes with it. */
+  #forgetBefore(firstKeptId: string | null): string | undefined {
+    const firstKept = this.#entries.findIndex(({ id }) => id === firstKeptId)
+    const forgotten = firstKept === -1 ? this.#entries : this.#entries.slice(0, firstKept)
+    this.#entries = this.#entries.slice(forgotten.length)
+    return forgotten.map(sourceOf).findLast((source) => source !== undefined)
   }
 
   /** What is appended from now on reaches the file after this step, and not at all if it fails. */
@@ -85,6 +119,10 @@ export class Session {
   }
 }
 
+const sourceOf = (entry: SessionEntry): string | undefined => (entry.type === 'note' ? undefined : entry.source)
+
+const pictureFolder = (file: string): string => `${file}.pictures`
+
 /** A session whose file is yet to be made. */
 export function beginSession(file: string): Session {
   const session = new Session([], file)
@@ -94,20 +132,15 @@ export function beginSession(file: string): Session {
 
 /** The session of a file, or a new one when there is none. */
 export async function openSession(file: string): Promise<Session> {
-  const text = await unlessMissing(readFile(file, 'utf8'))
-  if (text === undefined) return beginSession(file)
-  const session = new Session(text.split('\n').flatMap((line) => parseEntry(line) ?? []), file)
+  const stored = await readSessionFile(file)
+  if (!stored) return beginSession(file)
+  const session = new Session(stored.entries, file)
   // A line that a crash cut short would swallow the next one.
-  if (text && !text.endsWith('\n')) session.writeAfter(() => appendFile(file, '\n'))
+  if (stored.isCutShort) session.writeAfter(() => appendFile(file, '\n'))
   return session
 }
 
-function parseEntry(line: string): SessionEntry | undefined {
-  if (!line) return undefined
-  try {
-    // Only this class writes the file, so a line that is whole is an entry.
-    return JSON.parse(line) as SessionEntry
-  } catch {
-    return undefined
-  }
+/** Deletes all that is kept of a session. */
+export async function deleteSession(file: string): Promise<void> {
+  await Promise.all([file, pictureFolder(file)].map((path) => rm(path, { recursive: true, force: true })))
 }

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ModelMessage, ModelTool } from './message.ts'
 
 /** The tools that a model may call after these messages, in the order in which it was told of them. */
-export function declaredTools(messages: readonly ModelMessage[]): ModelTool[] {
+export function declaredTools(messages: readonly ModelMessage<unknown>[]): ModelTool[] {
   const declared = new Map<string, ModelTool>()
   for (const message of messages) {
     if (message.role !== 'system') continue

@@ -16,6 +16,16 @@ export interface ImagePart {
   data: string
 }
 
+/** A picture that lies in a file and is read when a model is asked. */
+export interface PicturePart {
+  type: 'picture'
+  mediaType: string
+  /** The digest of its data. */
+  name: string
+  /** In bytes. */
+  size: number
+}
+
 export interface ThinkingPart {
   type: 'thinking'
   text: string
@@ -49,9 +59,9 @@ export interface SystemMessage {
   toolsRemoved?: readonly { readonly name: string }[]
 }
 
-export interface UserMessage {
+export interface UserMessage<Image = ImagePart> {
   role: 'user'
-  content: (TextPart | ImagePart)[]
+  content: (TextPart | Image)[]
 }
 
 export interface AssistantMessage {
@@ -60,19 +70,22 @@ export interface AssistantMessage {
 }
 
 /** What came of one tool call. */
-export interface ToolMessage {
+export interface ToolMessage<Image = ImagePart> {
   role: 'tool'
   callId: string
   name: string
-  content: (TextPart | ImagePart)[]
+  content: (TextPart | Image)[]
   isError: boolean
 }
 
 /** One message of a conversation with a model; all of them are plain JSON. */
-export type ModelMessage = SystemMessage | UserMessage | AssistantMessage | ToolMessage
+export type ModelMessage<Image = ImagePart> = SystemMessage | UserMessage<Image> | AssistantMessage | ToolMessage<Image>
+
+/** A message of which some pictures still lie in their files. */
+export type KeptMessage = ModelMessage<ImagePart | PicturePart>
 
 export const userText = (text: string): UserMessage => ({ role: 'user', content: [{ type: 'text', text }] })
 
 /** All the text that a message shows, thoughts left out. */
-export const textOf = (message: UserMessage | AssistantMessage | ToolMessage): string =>
+export const textOf = (message: Exclude<KeptMessage, SystemMessage>): string =>
   message.content.map((part) => (part.type === 'text' ? part.text : '')).join('')

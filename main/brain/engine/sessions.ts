@@ -52,7 +52,7 @@ export class Sessions {
    * replies that a crash cut off. As a rule the latest one is known, and nothing more is read.
    */
   #catchUp(session: Session, topicId: string, before: string): void {
-    const known = new Set(session.entries.flatMap((entry) => (entry.type === 'message' && entry.source ? [entry.source] : [])))
+    const known = session.sources
     for (const limit of [1, MAX_MISSED]) {
       const latest = this.#brain.store.messages.list(topicId, { before, limit })
       const lastKnown = latest.findLastIndex(({ id }) => known.has(id))
