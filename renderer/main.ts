@@ -1,11 +1,11 @@
 import './main.css'
-import './shell/bridges.ts'
+import './base/bridges.ts'
 
 import { resolveLanguage } from '#contract/text/language.ts'
 
+import { readAppearance } from './base/appearance.ts'
+import { readStartupDisplay } from './base/startup/startupDisplay.ts'
 import { readSystemDark, resolveTheme } from './kit/theme.ts'
-import { readAppearance } from './shell/appearance.ts'
-import { readStartupDisplay } from './shell/startupDisplay.ts'
 
 const DISPLAY_MS = 1500
 const PAINT_MS = 200
@@ -30,12 +30,12 @@ async function start(): Promise<void> {
   const startup = window.veskbotStartup
   const [display, { showStartup }] = await Promise.all([
     readStartupDisplay(startup, navigator.language, DISPLAY_MS),
-    import('./startup/page.tsx'),
+    import('./app/startup/page.tsx'),
   ])
   const showApp = showStartup(display, resolveLanguage(language, display.systemLocale))
 
   await painted()
   // The application calls handlers that the process may still be about to register.
-  const [{ App }] = await Promise.all([import('./shell/App.tsx'), startup?.ready().catch(() => {})])
+  const [{ App }] = await Promise.all([import('./app/App.tsx'), startup?.ready().catch(() => {})])
   showApp(App)
 }

@@ -8,7 +8,7 @@ import { root } from './run.ts'
  * Writes the registries of what is found by being there, so that nobody keeps a list that everybody edits:
  * the brain's methods, services and tools (a folder each), the contract's tables, the sections of interface texts and the
  * steps of the database's schema (a file each), and what the brain may ask of the owner (a table in the contract, a folder
- * that serves it and a client in the brain).
+ * that serves it and a client in the brain). Of the pages: screens, dialogs and the settings' pages (a file each).
  */
 export function generate(): void {
   generateBrain()
@@ -16,6 +16,7 @@ export function generate(): void {
   generateTexts()
   generateMigrations()
   generateHost()
+  generatePlaces()
 }
 
 function generateBrain(): void {
@@ -112,6 +113,22 @@ function generateHost(): void {
 }
 
 const withoutExtension = (file: string): string => file.slice(0, -'.ts'.length)
+
+/** Each place of the pages is a part of its own, which is loaded when somebody first goes there. */
+function generatePlaces(): void {
+  const folder = join(root, 'renderer')
+  const table = (name: string, kind: string, component: string): string => {
+    const files = globSync(`*/**/*.${kind}.tsx`, { cwd: folder }).map((file) => file.replaceAll('\\', '/')).sort()
+    const entries = files.map((file) => {
+      const load = `async () => ({ default: (await import('../${file}')).${component} })`
+      return `  ${JSON.stringify(basename(file, `.${kind}.tsx`))}: lazy(${load}),\n`
+    })
+    return `export const ${name} = {\n${entries.join('')}}\n`
+  }
+  const react = `import { lazy } from 'react'\n`
+  writeGenerated(join(folder, 'app', 'places.generated.ts'), [react, table('screens', 'screen', 'Screen'), table('dialogs', 'dialog', 'Dialog')].join('\n'))
+  writeGenerated(join(folder, 'settings', 'pages.generated.ts'), [react, table('pages', 'settings', 'Page')].join('\n'))
+}
 
 const names = (folder: string, pattern: string, part: (file: string) => string): string[] =>
   globSync(pattern, { cwd: folder }).map((file) => basename(part(file))).sort()

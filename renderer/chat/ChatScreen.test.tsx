@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 
 import type { Message } from '#contract/chat/message.ts'
 
-import { showApp, vesk } from '../shell/testApp.tsx'
+import { showApp, vesk } from '../app/testApp.tsx'
 
 afterEach(() => {
   vi.unstubAllGlobals()

@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useState } from 'react'
 
+import { callErrorText } from '../common/failureText.ts'
 import { IconButton } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
-import { callErrorText } from '../shell/failureText.ts'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './Composer.module.css'
 
 export interface ComposerProps {

@@ -2,9 +2,9 @@ import { Fragment, memo, useEffect, useRef } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
+import { runErrorText } from '../common/failureText.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
-import { runErrorText } from '../shell/failureText.ts'
-import { useSettings, useT } from '../shell/settings.ts'
+import { useT, useTexts } from '../kit/texts.ts'
 import type { ShownMessage } from './conversation.ts'
 import styles from './MessageList.module.css'
 import { MessageTime } from './MessageTime.tsx'
@@ -20,7 +20,7 @@ export interface MessageListProps {
 }
 
 export function MessageList({ bot, messages, complete }: MessageListProps) {
-  const { language, t } = useSettings()
+  const { language, t } = useTexts()
   const today = useToday()
   const scroller = useRef<HTMLDivElement>(null)
   const newestOwn = messages.findLast(({ role }) => role === 'user')?.id

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 
-import { type MessageTime as Time, messageTimeLabel } from './timeLabels.ts'
+import { type MessageTime as Time, messageTimeLabel } from '../common/timeLabels.ts'
 import styles from './MessageList.module.css'
 
 /** The separator before a message that came some time after the one before it. */

@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 
-import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../shell/rpc.ts'
+import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../base/rpc.ts'
 import { asShown, Conversation, type ConversationState } from './conversation.ts'
 
 export interface ConversationActions {

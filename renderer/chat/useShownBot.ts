@@ -1,7 +1,7 @@
 import type { Bot } from '#contract/bots/bot.ts'
 
-import { useNavigation } from '../shell/navigation.ts'
-import { useWorkspace } from '../sidebar/workspace.ts'
+import { useNavigation } from '../base/navigation.ts'
+import { useWorkspace } from '../base/workspace.ts'
 
 /** Whom the person talks to at the moment: the main Bot, unless the view names somebody else. */
 export function useShownBot(): Bot | undefined {

@@ -1,12 +1,12 @@
 import { type ReactNode, useId, useState } from 'react'
 
-import { Icon } from '../kit/Icon.tsx'
 import type { Box, Placement, Size } from '../kit/floating/usePlacement.ts'
+import { Icon } from '../kit/Icon.tsx'
 import { PopupMenuCard } from '../kit/menu/PopupMenuCard.tsx'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
+import { folderLabel } from './folderLabel.ts'
 import styles from './FolderPicker.module.css'
 import { FolderPickerPanel, type InheritedFolders } from './FolderPickerPanel.tsx'
-import { folderLabel } from './folderLabel.ts'
 import type { FolderModel } from './model.ts'
 
 export interface FolderPickerProps {

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { MAX_READONLY_FOLDERS, MAX_WRITABLE_FOLDERS } from '#contract/topics/folders.ts'
 
 import { IconTile } from '../kit/IconTile.tsx'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './FolderPicker.module.css'
 import { FolderPickerRow } from './FolderPickerRow.tsx'
 import { type FolderEntry, type FolderModel, type FolderTarget, isLocked } from './model.ts'

@@ -3,9 +3,9 @@ import { MAX_READONLY_FOLDERS } from '#contract/topics/folders.ts'
 import { Chip } from '../kit/Chip.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { IconTile } from '../kit/IconTile.tsx'
-import { useT } from '../shell/settings.ts'
-import styles from './FolderPickerRow.module.css'
+import { useT } from '../kit/texts.ts'
 import { folderName } from './folderLabel.ts'
+import styles from './FolderPickerRow.module.css'
 import type { FolderEntry, FolderModel } from './model.ts'
 
 export interface FolderPickerRowProps {

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 
 import { Icon } from '../kit/Icon.tsx'
 import { IconTile } from '../kit/IconTile.tsx'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './FolderPicker.module.css'
 import type { BrowseRunner, Runner } from './model.ts'
 import { PanelEntry } from './PanelEntry.tsx'

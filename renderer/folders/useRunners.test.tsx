@@ -3,7 +3,7 @@ import { renderHook } from 'vitest-browser-react'
 
 import { DeviceEvents, DeviceMethods } from '#contract/remote/methods.ts'
 
-import { connectedPeers } from '../shared/testPeers.ts'
+import { connectedPeers } from '../common/testPeers.ts'
 import { useRunners } from './useRunners.ts'
 
 const now = new Date().toISOString()

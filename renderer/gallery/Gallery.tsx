@@ -1,5 +1,5 @@
+import { useSettings } from '../base/settings.ts'
 import { SegmentedControl } from '../kit/SegmentedControl.tsx'
-import { useSettings } from '../shell/settings.ts'
 import styles from './Gallery.module.css'
 import { GallerySettings } from './GallerySettings.tsx'
 import { pages } from './pages.ts'

@@ -3,9 +3,10 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { resolveLanguage } from '#contract/text/language.ts'
 import { createTranslator } from '#contract/text/translator.ts'
 
+import { readAppearance, writeAppearance } from '../base/appearance.ts'
+import { SettingsContext } from '../base/settings.ts'
+import { TextsContext } from '../kit/texts.ts'
 import { ThemeProvider } from '../kit/ThemeProvider.tsx'
-import { readAppearance, writeAppearance } from '../shell/appearance.ts'
-import { SettingsContext } from '../shell/settings.ts'
 
 /** The application's settings without a brain: language and theme are kept as the application keeps them. */
 export function GallerySettings({ children }: { children: ReactNode }) {
@@ -26,7 +27,9 @@ export function GallerySettings({ children }: { children: ReactNode }) {
   }, [appearance])
   return (
     <SettingsContext value={value}>
-      <ThemeProvider theme={appearance.theme}>{children}</ThemeProvider>
+      <TextsContext value={value}>
+        <ThemeProvider theme={appearance.theme}>{children}</ThemeProvider>
+      </TextsContext>
     </SettingsContext>
   )
 }

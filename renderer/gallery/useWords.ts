@@ -1,7 +1,7 @@
-import { useSettings } from '../shell/settings.ts'
+import { useTexts } from '../kit/texts.ts'
 
 /** Examples speak both languages without a place among the interface's texts. */
 export function useWords(): (chinese: string, english: string) => string {
-  const { language } = useSettings()
+  const { language } = useTexts()
   return (chinese, english) => (language === 'zh' ? chinese : english)
 }

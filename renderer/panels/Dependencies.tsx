@@ -5,7 +5,7 @@ import type { ThirdPartyDependency } from '#contract/app/profile.ts'
 import { Button } from '../kit/Button.tsx'
 import { Chip } from '../kit/Chip.tsx'
 import { TextField } from '../kit/TextField.tsx'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './Dependencies.module.css'
 
 const PAGE = 60

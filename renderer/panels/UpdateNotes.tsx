@@ -2,11 +2,11 @@ import { useId } from 'react'
 
 import type { ReleaseNotes } from '#contract/desktop/updates.ts'
 
-import { useSettings } from '../shell/settings.ts'
+import { useTexts } from '../kit/texts.ts'
 import styles from './updates.module.css'
 
 export function UpdateNotes({ notes }: { notes: ReleaseNotes }) {
-  const { t, language } = useSettings()
+  const { t, language } = useTexts()
   const headingId = useId()
   return (
     <section aria-labelledby={headingId} className={styles['notes']}>

@@ -1,4 +1,4 @@
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './updates.module.css'
 import { useUpdates } from './updates.ts'
 import { UpdateStatus } from './UpdateStatus.tsx'

@@ -4,7 +4,7 @@ import type { AppUpdateResult } from '#contract/app/release.ts'
 import type { MainBridge } from '#contract/desktop/bridge.ts'
 import type { DesktopUpdateAction, DesktopUpdateState } from '#contract/desktop/updates.ts'
 
-import { type BrainPeer, requirePeer, useRpc } from '../shell/rpc.ts'
+import { type BrainPeer, requirePeer, useRpc } from '../base/rpc.ts'
 import { openWebsite } from './openWebsite.ts'
 import { UpdatesContext, type UpdatesContextValue } from './updates.ts'
 

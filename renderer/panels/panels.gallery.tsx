@@ -4,15 +4,16 @@ import type { DesktopUpdateState } from '#contract/desktop/updates.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
+import type { AppPanel } from '../base/navigation.ts'
+import { RpcContext } from '../base/rpc.ts'
+import { connectedPeers } from '../common/testPeers.ts'
 import { Exhibit, Exhibition } from '../gallery/Exhibit.tsx'
 import { useWords } from '../gallery/useWords.ts'
 import { Button } from '../kit/Button.tsx'
-import { connectedPeers } from '../shared/testPeers.ts'
-import { RpcContext } from '../shell/rpc.ts'
-import { type AppPanel, AppPanelDialog } from './AppPanelDialog.tsx'
+import { Dialog } from './app-panel.dialog.tsx'
 import { UpdateNotice } from './UpdateNotice.tsx'
-import { UpdateStatus } from './UpdateStatus.tsx'
 import { UpdatesProvider } from './UpdatesProvider.tsx'
+import { UpdateStatus } from './UpdateStatus.tsx'
 
 export function AppPanels() {
   const say = useWords()
@@ -33,7 +34,7 @@ export function AppPanels() {
           </Exhibit>
         </Exhibition>
         <UpdateNotice />
-        {panel && <AppPanelDialog panel={panel} close={() => setPanel(undefined)} />}
+        {panel && <Dialog key={panel} state={panel} close={() => setPanel(undefined)} />}
       </UpdatesProvider>
     </ExampleBrain>
   )

@@ -8,9 +8,9 @@ import { render } from 'vitest-browser-react'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
+import { type BrainPeer, RpcContext } from '../base/rpc.ts'
+import { connectedPeers } from '../common/testPeers.ts'
 import { GallerySettings } from '../gallery/GallerySettings.tsx'
-import { connectedPeers } from '../shared/testPeers.ts'
-import { type BrainPeer, RpcContext } from '../shell/rpc.ts'
 import { AboutPanel } from './AboutPanel.tsx'
 import { FeedbackPanel } from './FeedbackPanel.tsx'
 

@@ -9,9 +9,9 @@ import type { DesktopUpdateAction, DesktopUpdateState } from '#contract/desktop/
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
+import { RpcContext } from '../base/rpc.ts'
+import { connectedPeers } from '../common/testPeers.ts'
 import { GallerySettings } from '../gallery/GallerySettings.tsx'
-import { connectedPeers } from '../shared/testPeers.ts'
-import { RpcContext } from '../shell/rpc.ts'
 import { UpdateNotice } from './UpdateNotice.tsx'
 import { UpdatesPanel } from './UpdatesPanel.tsx'
 import { UpdatesProvider } from './UpdatesProvider.tsx'

@@ -2,14 +2,14 @@ import { useEffect, useState } from 'react'
 
 import type { AppInfo } from '#contract/app/methods.ts'
 
+import { requirePeer, useRpc } from '../base/rpc.ts'
+import { useStartupDisplay } from '../base/startup/display.ts'
+import { SetupError, useTask } from '../common/useTask.ts'
 import { Button } from '../kit/Button.tsx'
 import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
-import { SetupError, useTask } from '../shared/useTask.ts'
-import { requirePeer, useRpc } from '../shell/rpc.ts'
-import { useT } from '../shell/settings.ts'
-import { useStartupDisplay } from '../startup/display.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './DataSection.module.css'
 
 /** What the program keeps on this computer. */

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useEffectEvent } from 'react'
 
-import { useNavigation } from '../shell/navigation.ts'
+import { useNavigation } from '../base/navigation.ts'
 
 const SettingsScreen = lazy(async () => ({ default: (await import('./SettingsScreen.tsx')).SettingsScreen }))
 
@@ -21,7 +21,7 @@ export function SettingsOverlay() {
     settingsOverlay &&
     !dialog && (
       <Suspense>
-        <SettingsScreen section={settingsOverlay.section} onClose={closeSettings} />
+        <SettingsScreen {...settingsOverlay} onClose={closeSettings} />
       </Suspense>
     )
   )

@@ -1,23 +1,23 @@
-import { type MouseEvent, useId } from 'react'
+import { type MouseEvent, Suspense, useId } from 'react'
 
+import { type SettingsOverlay, useNavigation } from '../base/navigation.ts'
 import { Button } from '../kit/Button.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { takeCancel } from '../kit/dialog/takeCancel.ts'
 import { useSettingsDialog } from '../kit/dialog/useSettingsDialog.ts'
 import { IconTile } from '../kit/IconTile.tsx'
 import { accentTone } from '../kit/pageTone.ts'
-import { type SettingsSection, useNavigation } from '../shell/navigation.ts'
-import { useT } from '../shell/settings.ts'
-import { sections } from './sections.ts'
+import { useT } from '../kit/texts.ts'
+import { sectionPage, sections } from './sections.ts'
 import styles from './SettingsScreen.module.css'
 
 /** All settings: a list of pages, and one of them. */
-export function SettingsScreen({ section, onClose }: { section: SettingsSection; onClose: () => void }) {
+export function SettingsScreen({ section, target, onClose }: SettingsOverlay & { onClose: () => void }) {
   const t = useT()
   const { openSettings } = useNavigation()
   const titleId = useId()
   const { dialog, closing, close, trapFocus } = useSettingsDialog(onClose)
-  const shown = sections.find(({ id }) => id === section) ?? sections[0]
+  const { Page, ...shown } = sectionPage(section)
   const closeOutside = ({ target, currentTarget, clientX: x, clientY: y }: MouseEvent): void => {
     const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
     if (target === currentTarget && (x < left || x > right || y < top || y > bottom)) close()
@@ -50,7 +50,9 @@ export function SettingsScreen({ section, onClose }: { section: SettingsSection;
           <CloseButton label={t('common.close')} onClick={close} />
         </header>
         <div data-settings-scroll className={styles['scroller']}>
-          <shown.Page />
+          <Suspense>
+            <Page key={shown.id} target={target} />
+          </Suspense>
         </div>
       </div>
     </dialog>

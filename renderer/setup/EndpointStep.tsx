@@ -2,11 +2,11 @@ import { useState } from 'react'
 
 import type { Api } from '#contract/providers/customProvider.ts'
 
+import { requirePeer, useRpc } from '../base/rpc.ts'
 import { Button } from '../kit/Button.tsx'
 import { SegmentedControl } from '../kit/SegmentedControl.tsx'
 import { TextField } from '../kit/TextField.tsx'
-import { requirePeer, useRpc } from '../shell/rpc.ts'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import { connectEndpoint } from './endpoint.ts'
 import styles from './forms.module.css'
 import type { ModelOffer } from './modelOffer.ts'

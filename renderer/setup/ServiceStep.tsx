@@ -4,7 +4,7 @@ import type { Provider } from '#contract/providers/provider.ts'
 
 import { Button } from '../kit/Button.tsx'
 import { Icon, type IconName } from '../kit/Icon.tsx'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './ServiceStep.module.css'
 import { SetupStep } from './SetupStep.tsx'
 

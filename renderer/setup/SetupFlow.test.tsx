@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
-import { showApp } from '../shell/testApp.tsx'
+import { showApp } from '../app/testApp.tsx'
 
 afterEach(() => {
   vi.unstubAllGlobals()

@@ -3,7 +3,7 @@ import { type FormEvent, type ReactNode, useEffect, useRef } from 'react'
 import { IconButton } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { Logo } from '../kit/Logo.tsx'
-import { useT } from '../shell/settings.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './SetupStep.module.css'
 
 export interface SetupStepProps {

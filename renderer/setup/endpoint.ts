@@ -1,7 +1,7 @@
 import type { CustomConnection, CustomProvider } from '#contract/providers/customProvider.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
-import type { BrainPeer } from '../shell/rpc.ts'
+import type { BrainPeer } from '../base/rpc.ts'
 import type { ModelOffer } from './modelOffer.ts'
 
 interface Endpoint extends Omit<CustomConnection, 'baseUrl'>, Pick<CustomProvider, 'id' | 'compat'> {

@@ -1,7 +1,7 @@
 import type { ModelInfo } from '#contract/providers/model.ts'
 import type { DefaultModel, ModelPreference } from '#contract/providers/modelReference.ts'
 
-import type { BrainPeer } from '../shell/rpc.ts'
+import type { BrainPeer } from '../base/rpc.ts'
 
 /** Models to choose from. `prepare` makes the chosen one usable. */
 export interface ModelOffer {

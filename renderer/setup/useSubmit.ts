@@ -2,8 +2,8 @@ import { useRef, useState } from 'react'
 
 import { RpcError } from '#contract/rpc/errors.ts'
 
-import { callErrorText } from '../shell/failureText.ts'
-import { useT } from '../shell/settings.ts'
+import { callErrorText } from '../common/failureText.ts'
+import { useT } from '../kit/texts.ts'
 
 /** Runs a form's action once at a time, and keeps what went wrong until the next try. */
 export function useSubmit(action: () => Promise<void>) {

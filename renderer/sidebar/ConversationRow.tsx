@@ -3,11 +3,11 @@ import type { CSSProperties, ReactNode } from 'react'
 import type { StartupSnapshot } from '#contract/desktop/startupSnapshot.ts'
 import type { Language } from '#contract/text/language.ts'
 
-import { messageClock } from '../chat/timeLabels.ts'
+import type { StartupTranslator } from '../base/startup/labels.ts'
+import { messageClock } from '../common/timeLabels.ts'
 import { classes } from '../kit/classes.ts'
 import { Icon } from '../kit/Icon.tsx'
 import { avatarColors } from '../kit/tones.ts'
-import type { StartupTranslator } from '../startup/labels.ts'
 import styles from './ConversationRow.module.css'
 
 export interface ConversationRowProps {

@@ -1,12 +1,12 @@
 import { type ReactNode, useMemo } from 'react'
 
+import { useRpc } from '../base/rpc.ts'
+import { useWorkspace } from '../base/workspace.ts'
+import { snapshotEntry } from '../common/snapshotEntry.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { CachedGroupAvatar } from '../kit/CachedAvatar.tsx'
-import { useRpc } from '../shell/rpc.ts'
-import { useSettings } from '../shell/settings.ts'
-import { snapshotEntry } from '../startup/snapshotEntry.ts'
+import { useTexts } from '../kit/texts.ts'
 import { SidebarView } from './SidebarView.tsx'
-import { useWorkspace } from './workspace.ts'
 
 export interface SidebarProps {
   /** The key of the conversation on the screen. */
@@ -17,7 +17,7 @@ export interface SidebarProps {
 
 export function Sidebar({ current, onOpen, foot }: SidebarProps) {
   const { peer } = useRpc()
-  const { language, t } = useSettings()
+  const { language, t } = useTexts()
   const { loading, bots, groups, entries, sections, summaries } = useWorkspace()
   const botsById = useMemo(() => new Map(bots.map((bot) => [bot.id, bot])), [bots])
   const groupsById = useMemo(() => new Map(groups.map((group) => [group.id, group])), [groups])

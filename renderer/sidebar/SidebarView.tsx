@@ -3,9 +3,9 @@ import type { ReactNode } from 'react'
 import type { StartupSnapshot } from '#contract/desktop/startupSnapshot.ts'
 import type { Language } from '#contract/text/language.ts'
 
+import type { StartupTranslator } from '../base/startup/labels.ts'
 import { classes } from '../kit/classes.ts'
 import { Icon } from '../kit/Icon.tsx'
-import type { StartupTranslator } from '../startup/labels.ts'
 import { ConversationRow } from './ConversationRow.tsx'
 import styles from './SidebarView.module.css'
 

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 
 import type { SidebarEntry } from '#contract/sidebar/sidebar.ts'
 
-import { useRpc } from '../shell/rpc.ts'
+import { useRpc } from '../base/rpc.ts'
 
 /** What comes into the conversation on the screen counts as read as soon as the window is looked at. */
 export function useReadWhileShown(entry: SidebarEntry | undefined): void {

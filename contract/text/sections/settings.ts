@@ -3,6 +3,12 @@ import type { Section } from '../section.ts'
 /** The settings dialog and its pages. */
 export const section = {
   'settings.general': ['通用', 'General'],
+  'settings.models': ['模型', 'Models'],
+  'settings.permissions': ['权限', 'Permissions'],
+  'settings.computer': ['操作电脑', 'Computer use'],
+  'settings.routines': ['例程与后台', 'Routines and background'],
+  'settings.remote': ['远程设备', 'Remote devices'],
+  'settings.browser': ['浏览器', 'Browser'],
 
   'settings.languageTheme': ['语言与外观', 'Language and appearance'],
   'language.label': ['语言', 'Language'],

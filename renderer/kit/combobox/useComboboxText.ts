@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 
-import { useT } from '../../shell/settings.ts'
+import { useT } from '../texts.ts'
 import type { ComboboxTexts } from './ComboboxCard.tsx'
 
 /** What every combobox says; a screen may put its own words in place of single ones. */

@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
 
-import { useSettings } from '../../shell/settings.ts'
+import { useTexts } from '../texts.ts'
 import { DatePicker, type DatePickerProps } from './DatePicker.tsx'
 
 /** A date picker that speaks the interface's language and begins its weeks where readers of it expect. */
 export function DateField({ mode = 'date', ...rest }: Omit<DatePickerProps, 'labels' | 'locale' | 'weekStartsOn'>) {
-  const { t, language } = useSettings()
+  const { t, language } = useTexts()
   const labels = useMemo(
     () => ({
       placeholder: t(`datePicker.placeholder.${mode}`),

@@ -1,9 +1,9 @@
 import { type CSSProperties, type ReactNode, useId } from 'react'
 
-import { useT } from '../../shell/settings.ts'
 import { CloseButton } from '../CloseButton.tsx'
 import type { IconName } from '../Icon.tsx'
 import { IconTile } from '../IconTile.tsx'
+import { useT } from '../texts.ts'
 import type { AvatarColor } from '../tones.ts'
 import styles from './AppDialog.module.css'
 import { takeCancel } from './takeCancel.ts'

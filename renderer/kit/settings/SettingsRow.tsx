@@ -1,8 +1,8 @@
 import { type ReactNode, useId, useState } from 'react'
 
-import { useT } from '../../shell/settings.ts'
 import { Icon, type IconName } from '../Icon.tsx'
 import { IconTile, type TileTone } from '../IconTile.tsx'
+import { useT } from '../texts.ts'
 import styles from './SettingsRow.module.css'
 import { ToneDot } from './ToneDot.tsx'
 

@@ -1,0 +1,75 @@
+import { useId, useState } from 'react'
+
+import { hostPlatform } from '../base/hostPlatform.ts'
+import { type AppPanel, useNavigation } from '../base/navigation.ts'
+import { useSettings } from '../base/settings.ts'
+import { Button } from '../kit/Button.tsx'
+import { Icon } from '../kit/Icon.tsx'
+import { placeMenu, PopupMenuCard } from '../kit/menu/PopupMenuCard.tsx'
+import styles from './AppMenu.module.css'
+import { AppMenuButton } from './AppMenuButton.tsx'
+
+/** As wide as the rows of the sidebar. */
+const WIDTH = 256
+
+const panels = [['about', 'info'], ['feedback', 'message'], ['updates', 'refresh']] as const
+
+/** Leads to all that concerns the application itself. */
+export function AppMenu() {
+  const { settings, t } = useSettings()
+  const { openSettings, showDialog } = useNavigation()
+  const cardId = useId()
+  const [button, setButton] = useState<HTMLButtonElement | null>(null)
+  const [open, setOpen] = useState(false)
+
+  const close = (): void => {
+    setOpen(false)
+    // What opens next gives the focus back to where it finds it.
+    button?.focus({ preventScroll: true })
+  }
+  const showPanel = (state: AppPanel): void => {
+    close()
+    showDialog({ owner: 'app-panel', key: crypto.randomUUID(), state })
+  }
+  return (
+    <>
+      <AppMenuButton
+        ref={setButton}
+        t={t}
+        image={settings?.userAvatar}
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        aria-controls={open ? cardId : undefined}
+        onClick={() => setOpen(!open)}
+      />
+      {open && button && (
+        <PopupMenuCard
+          id={cardId}
+          label={t('appMenu.title')}
+          button={button}
+          place={(box, viewport) => ({ ...placeMenu(box, 'above', viewport), width: WIDTH })}
+          onLeave={() => setOpen(false)}
+          onEscape={close}
+        >
+          <Button
+            variant="ghost"
+            onClick={() => {
+              close()
+              openSettings('general')
+            }}
+          >
+            <Icon name="settings" size={16} />
+            {t('settings.title')}
+            <kbd className={styles['shortcut']}>{hostPlatform() === 'darwin' ? '⌘,' : 'Ctrl+,'}</kbd>
+          </Button>
+          {panels.map(([panel, icon]) => (
+            <Button key={panel} variant="ghost" onClick={() => showPanel(panel)}>
+              <Icon name={icon} size={16} />
+              {t(`appMenu.${panel}`)}
+            </Button>
+          ))}
+        </PopupMenuCard>
+      )}
+    </>
+  )
+}

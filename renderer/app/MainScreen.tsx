@@ -1,0 +1,44 @@
+import { Suspense } from 'react'
+
+import { useNavigation } from '../base/navigation.ts'
+import { useRpc } from '../base/rpc.ts'
+import { useShownBot } from '../chat/useShownBot.ts'
+import { Sidebar } from '../sidebar/Sidebar.tsx'
+import { AppMenu } from './AppMenu.tsx'
+import styles from './MainScreen.module.css'
+import { overlays, screens } from './places.ts'
+
+/** The sidebar, and beside it whatever the window shows at the moment. */
+export function MainScreen() {
+  const { peer } = useRpc()
+  const { view, navigate } = useNavigation()
+  // What has no screen yet leaves the conversation where it is.
+  const Screen = screens[view.name] ?? screens.chat
+  const current = useConversationKey(Screen === screens.chat)
+
+  const open = (conversationKey: string): void => {
+    if (conversationKey === current) return
+    const [kind, id] = conversationKey.split(':')
+    navigate(kind === 'group' ? { name: 'chat', groupId: id } : { name: 'chat', botId: id })
+    peer?.call('sidebar.open', { conversationKey }).catch(() => {})
+  }
+  return (
+    <>
+      <div className={styles['columns']}>
+        <Sidebar current={current} onOpen={open} foot={<AppMenu />} />
+        <Suspense fallback={<main />}>
+          <Screen />
+        </Suspense>
+      </div>
+      {overlays.map((Overlay, index) => <Overlay key={index} />)}
+    </>
+  )
+}
+
+/** The row of the sidebar that the screen belongs to. */
+function useConversationKey(inChat: boolean): string | undefined {
+  const { view } = useNavigation()
+  const bot = useShownBot()
+  if (!inChat) return undefined
+  return view.name === 'chat' && view.groupId !== undefined ? `group:${view.groupId}` : bot && `dm:${bot.id}`
+}

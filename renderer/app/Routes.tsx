@@ -1,0 +1,76 @@
+import { lazy, Suspense, useEffect, useRef } from 'react'
+
+import { FIRST_SCREEN_CHANNEL } from '#contract/desktop/channels.ts'
+
+import { useNavigation } from '../base/navigation.ts'
+import { useRpc } from '../base/rpc.ts'
+import { useSettings } from '../base/settings.ts'
+import { useStartupDisplay } from '../base/startup/display.ts'
+import { useWorkspace } from '../base/workspace.ts'
+import { BrainStatusScreen } from './BrainStatusScreen.tsx'
+import { MainScreen } from './MainScreen.tsx'
+import { RestartBrain } from './RestartBrain.tsx'
+import styles from './Routes.module.css'
+import { StartupCapture } from './startup/StartupCapture.tsx'
+import { useStartupCover } from './startup/useStartupCover.ts'
+import { useNavigationRequests } from './useNavigationRequests.ts'
+
+const SetupFlow = lazy(async () => ({ default: (await import('../setup/SetupFlow.tsx')).SetupFlow }))
+
+/** Decides what the window shows. */
+export function Routes() {
+  const { peer, state, navigation } = useRpc()
+  const { settings, update, t } = useSettings()
+  const { view, settingsOverlay, dialog } = useNavigation()
+  const { loading, error } = useWorkspace()
+  const historySettled = useStartupDisplay()?.historySettled ?? false
+  const onboarded = settings?.onboardingCompleted ?? false
+  const lost = useNavigationRequests(onboarded)
+
+  const connected = state === 'ready' && peer !== undefined
+  const inChat = view.name === 'chat'
+  /** Nothing of the first screen is still to come. */
+  const settled = connected && settings !== undefined && !error && (!onboarded || (!loading && (historySettled || !inChat)))
+  const covered = useStartupCover({
+    connected,
+    settled,
+    failed: error || state === 'failed',
+    leftChat: !inChat || [settingsOverlay, dialog, navigation].some(Boolean),
+  })
+  const usable = connected && !covered
+
+  // A screen that takes no input has no focus either, and whoever was or will be typing wants it there.
+  const layer = useRef<HTMLDivElement>(null)
+  const focused = useRef<Element>(null)
+  useEffect(() => {
+    const target = focused.current ?? layer.current?.querySelector('textarea')
+    if (usable && document.activeElement === document.body && target instanceof HTMLElement) target.focus()
+  }, [usable])
+
+  useEffect(() => {
+    if (!settled) return
+    const timer = setTimeout(() => window.postMessage(FIRST_SCREEN_CHANNEL, '*'))
+    return () => clearTimeout(timer)
+  }, [settled])
+
+  const isLive = settings !== undefined && (state === 'ready' || onboarded)
+  if (!isLive) return covered ? null : <BrainStatusScreen />
+  return (
+    <>
+      <StartupCapture />
+      {/* While the brain is away the screen stays to be read, and takes no input that would be lost. */}
+      <div ref={layer} className={styles['live']} inert={!usable} onFocus={({ target }) => void (focused.current = target)}>
+        <Suspense>
+          {onboarded ? <MainScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
+        </Suspense>
+      </div>
+      {lost && <p role="alert" className={styles['notice']}>{t('routines.navigationFailed')}</p>}
+      {!connected && !covered && (
+        <div className={styles['away']}>
+          <p role="status">{t(state === 'ready' ? 'brain.starting' : `brain.${state}`)}</p>
+          <RestartBrain />
+        </div>
+      )}
+    </>
+  )
+}
