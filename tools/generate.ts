@@ -6,7 +6,7 @@ import { root } from './run.ts'
 
 /**
  * Writes the registries of what is found by being there, so that nobody keeps a list that everybody edits:
- * the brain's methods, services and tools (a folder each), the contract's tables, the sections of interface texts and the
+ * the brain's methods, services, tools and extensions (a folder each), the contract's tables, the sections of interface texts and the
  * steps of the database's schema (a file each), and what the brain may ask of the owner (a table in the contract, a folder
  * that serves it and a client in the brain). Of the pages: screens, dialogs and the settings' pages (a file each).
  */
@@ -21,7 +21,7 @@ export function generate(): void {
 
 function generateBrain(): void {
   const folder = join(root, 'main', 'brain')
-  const groups = ['methods', 'services', 'tools'].map((group) => ({ group, names: names(folder, `${group}/*/index.ts`, dirname) }))
+  const groups = ['methods', 'services', 'tools', 'extensions'].map((group) => ({ group, names: names(folder, `${group}/*/index.ts`, dirname) }))
   const imports = groups.flatMap(({ group, names: found }) =>
     found.map((name) => `import { ${group} as ${identifier(group, name)} } from './${group}/${name}/index.ts'`),
   )

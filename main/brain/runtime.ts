@@ -5,73 +5,80 @@ import { BackgroundPreferencesSchema } from '#contract/wire/preferences.ts'
 import { StoredRecord } from '#store/settings/records.ts'
 import { openStore, type Store } from '#store/store.ts'
 
-import type { Brain } from './brain.ts'
+import { Activity } from './activity.ts'
+import type { Brain, Service } from './brain.ts'
 import { runs as runsOf } from './engine/runs.ts'
 import { scheduleWarmUp } from './engine/warmUp.ts'
 import { serveMethods } from './methods/serve.ts'
 import type { BrainRuntime, RuntimeInput } from './process/runtime.types.ts'
-import { services } from './registry.generated.ts'
+import * as registry from './registry.generated.ts'
+import { Services } from './services/services.ts'
+import type { Tools } from './tools/tool.ts'
+
+/** What the brain is made of, besides its engine. */
+export interface Parts extends Pick<Brain, 'extensions'> {
+  /** By folder. */
+  readonly tools: Readonly<Record<string, Tools>>
+  readonly services: Readonly<Record<string, Service>>
+}
 
 /** Opens the store, settles what an earlier process left unfinished, and answers every business method from then on. */
-export async function startDesktopBrain(input: RuntimeInput): Promise<BrainRuntime> {
+export async function startDesktopBrain(input: RuntimeInput, parts: Parts = registry): Promise<BrainRuntime> {
   input.startupProgress('database')
   const store = openStore(input.dataDir, (text) => input.redactor.redact(text))
   try {
-    return start(input, store)
+    return start(input, store, parts)
   } catch (error) {
     store.close()
     throw error
   }
 }
 
-function start(input: RuntimeInput, store: Store): BrainRuntime {
+function start(input: RuntimeInput, store: Store, { extensions, ...found }: Parts): BrainRuntime {
   const { host, logger, redactor, dataDir, dataDirDisplayPath, resourcesDir, version, platform, dev } = input
   const stopping = new AbortController()
-  const finishers: (() => Promise<void>)[] = []
+  const services = new Services(found.services, logger)
+  const activity = new Activity(input.interactiveAttached)
   const peer = createPeer(input.port, { methods: Methods, events: Events })
   const brain: Brain = {
-    host, logger, redactor, dataDir, dataDirDisplayPath, resourcesDir, version, platform, dev, store,
+    host, logger, redactor, dataDir, dataDirDisplayPath, resourcesDir, version, platform, dev, store, extensions, activity,
+    tools: Object.assign({}, ...Object.values(found.tools)),
     stopping: stopping.signal,
     requestSource: () => input.requestSource(),
     emit: (event, payload) => peer.emit(event, payload),
-    onStop: (finish) => void finishers.push(finish),
+    onStop: (finish) => services.onStop(finish),
   }
-  const runs = runsOf(brain)
   const preferences = new StoredRecord(store, 'background:preferences', BackgroundPreferencesSchema)
 
   input.startupProgress('runtime')
-  runs.recover()
+  runsOf(brain).recover()
   ensureMainBot(store)
-  for (const service of Object.values(services)) service(brain)
+  services.startFirst(brain)
   serveMethods(peer, brain)
   const cancelWarmUp = scheduleWarmUp(brain)
-  // Nothing runs on a schedule yet, but signals that nobody takes would fill their queue, and a full one ends the brain.
-  host.routines.onControl(() => {})
+  void services.startOthers(brain).then(() => {
+    // Signals that nobody takes would fill their queue, and a full one ends the brain.
+    if (!stopping.signal.aborted) host.routines.onControl(() => {})
+  })
 
   return {
-    // Nothing that the brain runs looks for programs yet.
-    updateTerminalPath: () => {},
-    backgroundSleep: async () => ({
-      report: { phase: 'working', plan: null, idleSince: null, canSleep: false, blockers: ['unavailable'] },
-    }),
-    desktopClient: async () => {},
+    updateTerminalPath: (path) => activity.setTerminalPath(path),
+    backgroundSleep: (control) => activity.judgeSleep(control),
+    desktopClient: async (isAttached) => activity.setClient(isAttached),
     backgroundPreferences: async (changed) => {
       if (changed) preferences.set(changed)
       return preferences.get() ?? BackgroundPreferencesSchema.parse({})
     },
     backgroundActivity: () => true,
     navigate: (target) => peer.emit('ui.navigate', target),
-    quietForMs: () => runs.quietForMs(),
+    quietForMs: () => activity.quietForMs(),
     markPhase: (phase) => logger.info({ module: 'brain', event: 'phase', phase }),
     async stop() {
       cancelWarmUp()
       stopping.abort()
-      try {
-        await Promise.all(finishers.map((finish) => finish()))
-      } finally {
-        peer.dispose()
-        store.close()
-      }
+      await services.stop()
+      peer.dispose()
+      store.close()
     },
   }
 }

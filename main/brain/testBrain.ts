@@ -16,7 +16,8 @@ import { createRedactor } from '../log/redactor.ts'
 import { createControlSource } from './process/controlSource.ts'
 import { type BrainHost, createBrainHost } from './process/hostClient.ts'
 import type { BrainRuntime } from './process/runtime.types.ts'
-import { startDesktopBrain } from './runtime.ts'
+import * as registry from './registry.generated.ts'
+import { type Parts, startDesktopBrain } from './runtime.ts'
 
 /** A running brain and a client of it, as an interface is one. */
 export interface TestBrain {
@@ -32,7 +33,8 @@ export async function createDataFolder(): Promise<{ path: string } & AsyncDispos
   return { path, [Symbol.asyncDispose]: () => rm(path, { recursive: true, force: true }) }
 }
 
-export async function startTestBrain(dataDir: string): Promise<TestBrain> {
+/** `added` stands beside the brain's own parts. */
+export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}): Promise<TestBrain> {
   const { port1, port2 } = new MessageChannel()
   const client = createPeer(portOf(port1), { methods: Methods, events: Events })
   const log: unknown[] = []
@@ -53,6 +55,10 @@ export async function startTestBrain(dataDir: string): Promise<TestBrain> {
     requestSource: () => undefined,
     startupProgress: () => {},
     backgroundControlIdle: () => true,
+  }, {
+    services: { ...registry.services, ...added.services },
+    tools: { ...registry.tools, ...added.tools },
+    extensions: { ...registry.extensions, ...added.extensions },
   })
   return {
     client,

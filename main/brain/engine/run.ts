@@ -1,71 +1,94 @@
-import { randomUUID } from 'node:crypto'
-
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
+import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
-import type { AgentInput, AgentResult } from '#platform/agent/run.ts'
+import type { AgentInput } from '#platform/agent/run.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 
 import type { Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { Additions } from './additions.ts'
 import { agentErrorCode } from './agentError.ts'
-import { Reply } from './reply.ts'
-import { startRun, type Accepted } from './sending.ts'
-import type { Sessions } from './sessions.ts'
-import { work, type Task } from './work.ts'
+import type { Outlet, RunEnd } from './outlet.ts'
+import type { RunRequest } from './runContext.ts'
+import type { ModelChoice } from './runModel.ts'
+import { sessionFile, type Sessions } from './sessions.ts'
+import { work } from './work.ts'
 
-type Outcome =
-  | { readonly status: 'done'; readonly result: AgentResult }
-  | { readonly status: 'error' | 'aborted'; readonly code: AgentErrorCode }
+/** A run that is stored. */
+export interface StoredRun {
+  readonly record: RunRecord
+  readonly request: RunRequest
+  readonly model: ModelChoice
+  readonly outlet: Outlet
+  readonly hasStarted: boolean
+}
 
-/** One Bot's work on one message, from its turn in the queue to its stored end. */
+/** How a run ended, with the last reply. */
+export type RunResult = RunEnd & { readonly text: string }
+
+/** Ends a run before its model thinks that it is done. */
+class Finished extends Error {
+  readonly stopReason: string
+
+  constructor(stopReason: string) {
+    super(stopReason)
+    this.stopReason = stopReason
+  }
+}
+
+/** One Bot's work on one thing, from its turn in the queue to its stored end. */
 export class Run {
   readonly id: string
+  readonly kind: RunRecord['kind']
   readonly botId: string
   readonly topicId: string
+  /** Never fails. */
+  readonly ended: Promise<RunResult>
+  readonly outlet: Outlet
   readonly #brain: Brain
   readonly #sessions: Sessions
-  readonly #task: Task
+  readonly #stored: StoredRun
   readonly #additions: Additions
   readonly #stop = new AbortController()
-  #reply: Reply
-  /** Stored with its message; the others start when their turn comes. */
+  readonly #resolve: (result: RunResult) => void
+  /** Most start with what they were stored with; the others when their turn comes. */
   #hasStarted: boolean
-  /** What the pages don't know of yet. */
-  #unannounced: readonly Message[]
-  #ended = false
+  #isAnnounced = false
+  #hasEnded = false
 
-  constructor(brain: Brain, sessions: Sessions, { sent, task, messages, hasStarted }: Accepted) {
-    this.id = sent.runId
-    this.botId = task.bot.id
-    this.topicId = task.question.conversationId
+  constructor(brain: Brain, sessions: Sessions, stored: StoredRun) {
+    const { record, outlet, hasStarted } = stored
+    this.id = record.id
+    this.kind = record.kind
+    this.botId = record.botId
+    this.topicId = record.conversationId
+    this.outlet = outlet
     this.#brain = brain
     this.#sessions = sessions
-    this.#task = task
-    this.#additions = new Additions(brain.store, (message) => this.announce(message))
-    this.#reply = this.#newReply(sent.assistantMessageId)
+    this.#stored = stored
+    this.#additions = new Additions(brain.store, (message) => outlet.show(message))
     this.#hasStarted = hasStarted
-    this.#unannounced = messages
-    // The sender has its answer first, and the model its request.
-    setImmediate(() => setImmediate(() => this.#announceStart()))
+    const { promise, resolve } = Promise.withResolvers<RunResult>()
+    this.ended = promise
+    this.#resolve = resolve
   }
 
   get hasEnded(): boolean {
-    return this.#ended
+    return this.#hasEnded
   }
 
   /** The text so far of a reply that is being written. */
   textOf(messageId: string): string | undefined {
-    return messageId === this.#reply.route.messageId ? this.#reply.text : undefined
+    return messageId === this.outlet.messageId ? this.outlet.text : undefined
   }
 
-  /** Shows new or changed messages to the pages that did not send them. */
-  announce(...messages: readonly Message[]): void {
-    const { botId, topicId: conversationId, id: runId } = this
-    for (const message of messages) {
-      this.#brain.emit('chat.message', { botId, conversationId, runId, messageId: message.id, message })
-    }
+  /** Tells that the run is there. Comes before all else that is heard of it. */
+  announce(): void {
+    if (this.#isAnnounced) return
+    this.#isAnnounced = true
+    this.outlet.open()
+    if (this.#hasStarted) this.outlet.running()
   }
 
   requireRoom(): void {
@@ -74,13 +97,14 @@ export class Run {
 
   add(message: Message, input: AgentInput): void {
     this.#additions.add(message, input)
-    this.announce(message)
+    this.outlet.show(message)
   }
 
   setMode(requestId: string, mode: ChatAdditionMode): Message {
     return this.#additions.setMode(requestId, mode)
   }
 
+  /** Ends it at the person's wish. */
   stop(): void {
     const { runs } = this.#brain.store
     runs.requestUserStop(this.id)
@@ -95,19 +119,26 @@ export class Run {
     try {
       signal.throwIfAborted()
       if (!this.#hasStarted) this.#start()
-      const result = await work(this.#brain, this.#sessions, this.#task, {
-        replyId: () => this.#reply.route.messageId,
+      const { stopReason, usage } = await work(this.#brain, this.#sessions, {
+        ...this.#stored,
         onPiece: (piece) => {
-          this.#announceStart()
-          if (piece.type === 'text') this.#reply.write(piece.text)
-          else if (piece.type === 'toolCall') this.#reply.endPart()
+          this.announce()
+          if (piece.type === 'text') this.outlet.write(piece.text)
+          else if (piece.type === 'toolCall') this.outlet.endPart()
         },
-        onCompacting: (compacting) => this.#showRunning(compacting),
-        takeInput: (at) => this.#takeAdditions(at),
+        takeInput: (at) => {
+          const input = this.#additions.take(at)
+          const latest = input.at(-1)?.source
+          if (latest !== undefined) this.outlet.answer(latest)
+          return input
+        },
+        finish: (reason) => this.#stop.abort(new Finished(reason)),
       }, signal)
       this.#report()
-      this.#end({ status: 'done', result })
+      this.#end({ status: 'done', stopReason, tokens: usage })
     } catch (error) {
+      const { reason } = signal
+      if (reason instanceof Finished) return this.#end({ status: 'done', stopReason: reason.stopReason })
       if (signal.aborted) return this.#end({ status: 'aborted', code: 'aborted' })
       this.#report(error)
       this.#end({ status: 'error', code: this.#log(error) })
@@ -116,56 +147,15 @@ export class Run {
 
   /** For a run that had to wait for its turn. */
   #start(): void {
-    if (!startRun(this.#brain.store, this.id, this.topicId, this.botId)) this.#stop.abort()
+    if (!startStored(this.#brain, this.#stored.record)) this.#stop.abort()
     this.#stop.signal.throwIfAborted()
-    this.#announceStart()
+    this.announce()
     this.#hasStarted = true
-    this.#showRunning()
-  }
-
-  /** Comes before all else that the pages hear of the run. */
-  #announceStart(): void {
-    if (this.#unannounced.length === 0) return
-    const messages = this.#unannounced
-    this.#unannounced = []
-    this.announce(...messages)
-    if (this.#hasStarted) this.#showRunning()
-  }
-
-  #showRunning(compacting = false): void {
-    this.#announceStart()
-    this.#brain.emit('chat.status', { ...this.#reply.route, state: 'running', ...(compacting && { compacting }) })
-  }
-
-  #newReply(messageId: string): Reply {
-    return new Reply(this.#brain, { botId: this.botId, conversationId: this.topicId, runId: this.id, messageId })
-  }
-
-  /** What was said so far answered what came before, so a new reply begins below the addition. */
-  #takeAdditions(at: 'turn' | 'end'): AgentInput[] {
-    const input = this.#additions.take(at)
-    const latest = input.at(-1)?.source
-    if (latest === undefined || !this.#reply.text) return input
-    const { store } = this.#brain
-    const id = randomUUID()
-    const finished = this.#reply
-    finished.close()
-    const messages = store.database.transaction(() => {
-      const ended = store.messages.record(finished.route.messageId, finished.facts('stop'), { content: finished.text, status: 'done' })
-      const next = store.messages.insert({
-        id, conversationId: this.topicId, role: 'assistant', content: '', status: 'streaming', runId: this.id, botId: this.botId,
-        usage: { chatReplyTo: latest }, markUnread: false,
-      })
-      store.runs.reply(this.id, id)
-      return ended ? [ended, next] : [next]
-    })
-    this.#reply = this.#newReply(id)
-    this.announce(...messages)
-    return input
+    this.outlet.running()
   }
 
   #report(failure?: unknown): void {
-    modelProviders(this.#brain).models.report(this.#task.model, failure)
+    modelProviders(this.#brain).models.report(this.#stored.model, failure)
   }
 
   #log(error: unknown): AgentErrorCode {
@@ -178,40 +168,42 @@ export class Run {
 
   /** Stores the end, then tells it. */
   #end(outcome: Outcome): void {
-    if (this.#ended) return
-    this.#ended = true
-    this.#announceStart()
-    this.#reply.close()
-    const { route } = this.#reply
+    if (this.#hasEnded) return
+    this.#hasEnded = true
+    this.announce()
+    const { provider, id } = this.#stored.model
+    const end = { stopReason: outcome.status, ...outcome, model: { provider, id } }
+    let failure: AgentErrorCode | undefined
     try {
-      const facts = this.#storeEnd(outcome)
-      if (outcome.status === 'error') this.#brain.emit('chat.error', { ...route, code: outcome.code, message: outcome.code })
-      else this.#brain.emit('chat.done', { ...route, ...facts })
+      this.#store(end)
     } catch (error) {
-      // The next start ends it in the store; the pages can't wait that long.
-      const code = this.#log(error)
-      this.#brain.emit('chat.error', { ...route, code, message: code })
+      // The next start ends it in the store; nobody can wait that long.
+      failure = this.#log(error)
     }
-    this.#brain.emit('chat.status', { botId: this.botId, conversationId: this.topicId, runId: null, state: 'idle' })
-    this.#brain.emit('sidebar.changed', { conversationKey: `dm:${this.botId}` })
+    this.outlet.close(end, failure)
+    this.#resolve({ ...end, text: this.outlet.text })
   }
 
   /** The whole reply and the run's end as one. */
-  #storeEnd(outcome: Outcome): { usage: Message['usage'] | undefined; stopReason: string } {
-    const { store } = this.#brain
-    const { route, text } = this.#reply
-    const isDone = outcome.status === 'done'
-    const stopReason = isDone ? outcome.result.stopReason : outcome.status
-    const facts = { ...this.#reply.facts(stopReason), model: { ...this.#task.model }, ...(isDone && { tokens: { ...outcome.result.usage } }) }
-    const usage = store.database.transaction(() => {
-      const message = store.messages.record(route.messageId, facts, { content: text, ...(isDone && { status: 'done' }) })
-      store.runs.finish(this.id, outcome.status, stopReason, isDone ? null : outcome.code)
-      if (outcome.status !== 'aborted') store.sidebar.activity(`dm:${this.botId}`, true)
+  #store(end: RunEnd): void {
+    const { store, stopping } = this.#brain
+    store.database.transaction(() => {
+      this.outlet.store(end)
+      store.runs.finish(this.id, end.status, end.stopReason, end.status === 'done' ? null : end.code)
       // A stop of the brain still has to say that it was one.
-      if (!this.#brain.stopping.aborted) store.runEvents.sealTerminal(this.id)
-      return message?.usage
+      if (!stopping.aborted) store.runEvents.sealTerminal(this.id)
     })
-    this.#additions.close(!isDone)
-    return { usage, stopReason }
+    this.#additions.close(end.status !== 'done')
   }
+}
+
+type Outcome = RunEnd extends infer End ? (End extends RunEnd ? Omit<End, 'model' | 'stopReason'> & { readonly stopReason?: string } : never) : never
+
+/** Starts a run unless it has ended before its turn. The session is named with it, so that its file goes when the run does. */
+export function startStored({ store }: Brain, { id, conversationId, botId }: RunRecord): boolean {
+  return store.database.transaction(() => {
+    const hasStarted = store.runs.start(id)
+    if (hasStarted) store.runs.session(id, sessionFile(conversationId, botId))
+    return hasStarted
+  })
 }

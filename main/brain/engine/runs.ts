@@ -1,36 +1,36 @@
-import type { ChatSend, ChatSent } from '#contract/app/chat.ts'
-import type { Bot } from '#contract/bots/bot.ts'
-import type { ChatAddition, ChatAdditionMode, ChatAppend } from '#contract/chat/additions.ts'
-import type { Message } from '#contract/chat/message.ts'
+import { randomUUID } from 'node:crypto'
+
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { Emitter } from '#platform/base/event.ts'
 
 import { defineService, type Brain } from '../brain.ts'
-import { services as modelProviders } from '../services/providers/index.ts'
-import { saveAttachments, type ReadyAttachment } from './attachments.ts'
-import { Run } from './run.ts'
-import { chooseModel } from './runModel.ts'
-import { acceptAddition, acceptMessage, sentBefore } from './sending.ts'
-import { Sessions } from './sessions.ts'
-import { TopicQueue } from './topicQueue.ts'
-import { messageOf } from './work.ts'
+import { refuseAll, type Authorize } from './authorization.ts'
+import { Run, type RunResult, startStored } from './run.ts'
+import type { RunRequest } from './runContext.ts'
+import { chooseModel, isUsable } from './runModel.ts'
+import { sessionFile, Sessions } from './sessions.ts'
+import { WorkQueue } from './workQueue.ts'
 
-type Files = Pick<ChatSend, 'attachments' | 'attachmentIds'>
-
-/** Takes the person's messages and lets the Bots answer them, one run at a time in a topic. */
+/** Lets Bots work: each on one thing at a time in a topic. */
 class Runs {
   readonly #brain: Brain
   readonly #sessions: Sessions
-  readonly #queue = new TopicQueue()
+  readonly #queue = new WorkQueue()
   readonly #active = new Map<string, Run>()
-  /** Additions whose files are being saved. */
-  readonly #preparing = new Set<string>()
-  #lastEnd = performance.now()
+  readonly #started = new Emitter<Run>()
+  readonly #ended = new Emitter<{ readonly run: Run; readonly result: RunResult }>()
+  /** Whoever knows the permissions puts itself here. */
+  authorize: Authorize = refuseAll
 
   constructor(brain: Brain) {
     this.#brain = brain
     this.#sessions = new Sessions(brain)
     brain.onStop(() => this.#stop())
   }
+
+  readonly onStarted = this.#started.event
+  /** The run's end is stored and told by then. */
+  readonly onEnded = this.#ended.event
 
   /** Settles what an earlier process left unfinished: such runs are never started again by themselves. */
   recover(): void {
@@ -47,48 +47,29 @@ class Runs {
     while (page.count > 0)
   }
 
-  /** Answers as soon as the message is stored; all that the Bot does with it comes later. */
-  send(message: ChatSend): ChatSent | Promise<ChatSent> {
-    const { botId, clientMessageId } = message
+  /**
+   * Stores a run and lets it have its turn. Inside a transaction it begins once that has committed, so what the caller
+   * stores beside it is there with the run or not at all.
+   */
+  start(request: RunRequest): Run {
     if (this.#brain.stopping.aborted) throw new RpcError(RpcErrorCodes.closed, 'brain_stopping')
-    const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
-    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
-    const repeated = clientMessageId === undefined ? undefined : sentBefore(this.#brain.store, clientMessageId)
-    return repeated ?? this.#withFiles(bot, message.topicId, message, (attachments) => {
-      const accepted = acceptMessage(this.#brain, bot, message, attachments, (topicId) => this.#queue.isBusy(topicId))
-      this.#enqueue(new Run(this.#brain, this.#sessions, accepted))
-      return accepted.sent
-    })
-  }
-
-  /** Adds a message to a run that is under way. */
-  async append(request: ChatAppend): Promise<Message> {
-    const { requestId, botId, topicId, text } = request
-    const run = this.#runFor(request)
-    if (this.#preparing.has(requestId) || this.#brain.store.messages.get(requestId)) throw new RpcError(RpcErrorCodes.busy, 'append_duplicate')
-    const bot = this.#brain.store.bots.get(botId)
-    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
-    this.#preparing.add(requestId)
-    try {
-      return await this.#withFiles(bot, topicId, request, (attachments) => {
-        if (run.hasEnded) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
-        const message = acceptAddition(this.#brain.store, request, attachments)
-        run.add(message, { message: messageOf(text, attachments.map(({ part }) => part)), source: requestId })
-        return message
+    const { store } = this.#brain
+    const { kind, bot, topicId, cause = {}, messageId = null } = request
+    return store.database.transaction(() => {
+      const model = request.model ?? chooseModel(this.#brain, bot, topicId)
+      if (!isUsable(this.#brain, model)) throw new RpcError(RpcErrorCodes.noModel, 'no_model')
+      const waiting = request.id === undefined ? undefined : store.runs.get(request.id)
+      const record = waiting ?? store.runs.create({
+        id: request.id ?? randomUUID(), botId: bot.id, conversationId: topicId, kind, messageId,
+        userMessageId: null, groupId: null, taskId: null, cycleId: null, automatic: false, parentRunId: null, afterRunId: null,
+        ancestry: null, triggerKey: null, ...cause,
       })
-    } finally {
-      this.#preparing.delete(requestId)
-    }
-  }
-
-  setAdditionMode(addition: Message, mode: ChatAdditionMode): Message {
-    const run = addition.runId ? this.#active.get(addition.runId) : undefined
-    if (!run) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
-    return run.setMode(addition.id, mode)
-  }
-
-  isPreparing(requestId: ChatAddition['requestId']): boolean {
-    return this.#preparing.has(requestId)
+      const outlet = request.outlet(record)
+      const hasStarted = !this.#queue.isBusy(sessionFile(topicId, bot.id)) && startStored(this.#brain, record)
+      const run = new Run(this.#brain, this.#sessions, { record, request, model, outlet, hasStarted })
+      store.database.afterCommit(() => this.#enqueue(run))
+      return run
+    })
   }
 
   /** Ends a run at the person's wish; one that has ended already stays as it is. */
@@ -100,13 +81,13 @@ class Runs {
     return this.#active.get(runId)
   }
 
-  quietForMs(): number {
-    return this.#queue.isIdle ? performance.now() - this.#lastEnd : 0
-  }
-
   #enqueue(run: Run): void {
+    const end = this.#brain.activity.begin()
     this.#active.set(run.id, run)
-    this.#queue.add(run.topicId, async () => {
+    // The sender has its answer first, and the model its request.
+    setImmediate(() => setImmediate(() => run.announce()))
+    this.#queue.add(sessionFile(run.topicId, run.botId), async () => {
+      this.#started.fire(run)
       try {
         await run.execute()
       } catch (error) {
@@ -114,38 +95,9 @@ class Runs {
         this.#brain.logger.error(`run end failed ${error instanceof Error ? error.stack : ''}`)
       }
       this.#active.delete(run.id)
-      this.#lastEnd = performance.now()
+      end()
     })
-  }
-
-  #runFor({ runId, botId, topicId }: ChatAppend): Run {
-    const run = this.#active.get(runId)
-    if (!run || run.hasEnded || run.botId !== botId || run.topicId !== topicId) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
-    run.requireRoom()
-    return run
-  }
-
-  /** Saves a message's files before it is accepted, and takes them back when it isn't. One without files waits for nothing. */
-  #withFiles<Result>(bot: Bot, topicId: string | undefined, files: Files, accept: (attachments: readonly ReadyAttachment[]) => Result): Result | Promise<Result> {
-    const { attachments: inputs = [], attachmentIds = [] } = files
-    if (inputs.length + attachmentIds.length === 0) return accept([])
-    return (async () => {
-      const { attachments, discard } = await saveAttachments(this.#brain, bot.id, inputs, attachmentIds)
-      try {
-        const hasImages = attachments.some(({ part }) => part.type === 'image')
-        if (hasImages && !await this.#readsImages(bot, topicId)) throw new RpcError(RpcErrorCodes.imageUnsupported, 'image_unsupported')
-        return accept(attachments)
-      } catch (error) {
-        await discard()
-        throw error
-      }
-    })()
-  }
-
-  async #readsImages(bot: Bot, topicId: string | undefined): Promise<boolean> {
-    const model = chooseModel(this.#brain, bot, topicId)
-    const known = model && await modelProviders(this.#brain).models.find(model)
-    return known?.input.includes('image') ?? false
+    void run.ended.then((result) => this.#ended.fire({ run, result }))
   }
 
   async #stop(): Promise<void> {

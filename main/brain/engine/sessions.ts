@@ -3,10 +3,11 @@ import { join } from 'node:path'
 import { chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { beginSession, openSession, type Session } from '#platform/agent/session.ts'
-import { userText } from '#platform/models/message.ts'
+import type { Run } from '#contract/runs/run.ts'
+import { type ModelMessage, userText } from '#platform/models/message.ts'
 
 import type { Brain } from '../brain.ts'
-import type { Task } from './work.ts'
+import type { RunRequest } from './runContext.ts'
 
 /** Sessions that stay open, so that the next message of a chat waits for no file. */
 const MAX_OPEN = 12
@@ -25,10 +26,9 @@ export class Sessions {
     this.#brain = brain
   }
 
-  /** A session that knows every message of the topic before the task's own. */
-  async open({ bot, question, startsTopic }: Task): Promise<Session> {
-    const { id, conversationId: topicId } = question
-    const file = sessionFile(topicId, bot.id)
+  /** A session that knows every message of the topic before the run's own. */
+  async open(run: Run, { startsTopic = false, recall = ownMemory }: Pick<RunRequest, 'startsTopic' | 'recall'>): Promise<Session> {
+    const file = sessionFile(run.conversationId, run.botId)
     const session = await this.#find(file, startsTopic)
     this.#open.delete(file)
     this.#open.set(file, session)
@@ -36,7 +36,7 @@ export class Sessions {
       if (this.#open.size <= MAX_OPEN) break
       this.#open.delete(oldest)
     }
-    if (!startsTopic) this.#catchUp(session, topicId, id)
+    if (!startsTopic) this.#catchUp(session, run, recall)
     return session
   }
 
@@ -51,23 +51,27 @@ export class Sessions {
    * Adds the messages that the session missed: those of before its file was there, those that came in another way, and
    * replies that a crash cut off. As a rule the latest one is known, and nothing more is read.
    */
-  #catchUp(session: Session, topicId: string, before: string): void {
+  #catchUp(session: Session, { conversationId, userMessageId, messageId }: Run, recall: Recall): void {
+    const before = userMessageId ?? messageId ?? undefined
     const known = session.sources
     for (const limit of [1, MAX_MISSED]) {
-      const latest = this.#brain.store.messages.list(topicId, { before, limit })
+      const latest = this.#brain.store.messages.list(conversationId, { ...(before && { before }), limit })
       const lastKnown = latest.findLastIndex(({ id }) => known.has(id))
       if (lastKnown === -1 && latest.length === limit && limit < MAX_MISSED) continue
-      for (const message of latest.slice(lastKnown + 1)) addMessage(session, message)
+      for (const stored of latest.slice(lastKnown + 1)) {
+        const message = isSaid(stored) ? recall(stored) : undefined
+        if (message) session.append({ type: 'message', message, source: stored.id })
+      }
       return
     }
   }
 }
 
-function addMessage(session: Session, stored: Message): void {
-  const { id, role, content } = stored
-  // An addition that no run took went back to the person.
-  const isUnsent = ['queued', 'unsent'].includes(chatAddition(stored)?.state ?? '')
-  if (!content.trim() || role === 'error' || isUnsent) return
-  const message = role === 'user' ? userText(content) : { role: 'assistant' as const, content: [{ type: 'text' as const, text: content }] }
-  session.append({ type: 'message', message, source: id })
-}
+type Recall = NonNullable<RunRequest['recall']>
+
+/** An addition that no run took went back to the person. */
+const isSaid = (message: Message): boolean =>
+  message.content.trim() !== '' && message.role !== 'error' && !['queued', 'unsent'].includes(chatAddition(message)?.state ?? '')
+
+const ownMemory = ({ role, content }: Message): ModelMessage =>
+  role === 'user' ? userText(content) : { role: 'assistant', content: [{ type: 'text', text: content }] }

@@ -11,13 +11,13 @@ import type { Brain } from '../brain.ts'
 import { methods as namespaces } from '../registry.generated.ts'
 import type { Handlers, MethodName } from './handlers.ts'
 
-/** Lets a peer answer every method of the contract. */
+/** Lets a peer answer every method whose namespace has a folder here. */
 export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
-  const serve = <Method extends MethodName>(method: Method, handlers: Handlers): void => {
-    const handler = handlers[method]
-    if (!handler) return
+  const serve = <Method extends MethodName>(method: Method, handlersOf: () => Handlers): void => {
     peer.handle(method, (params, context) => {
       try {
+        const handler = handlersOf()[method]
+        if (!handler) throw new RpcError(RpcErrorCodes.methodNotFound, 'method_not_found')
         const result = handler(params, context)
         return result instanceof Promise ? result.catch(refuse) : result
       } catch (error) {
@@ -25,9 +25,16 @@ export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
       }
     })
   }
-  for (const create of Object.values(namespaces)) {
-    const handlers: Handlers = create(brain)
-    for (const method of Object.keys(handlers)) if (isNameOf(Methods, method)) serve(method, handlers)
+  const made = new Map<string, Handlers>()
+  for (const method of Object.keys(Methods)) {
+    const [namespace = ''] = method.split('.', 1)
+    if (!isNameOf(Methods, method) || !isNameOf(namespaces, namespace)) continue
+    // Made when first asked for: what can't be made then fails alone, and is tried again.
+    serve(method, () => {
+      const handlers = made.get(namespace) ?? namespaces[namespace](brain)
+      made.set(namespace, handlers)
+      return handlers
+    })
   }
 }
 
@@ -40,17 +47,17 @@ function refuse(error: unknown): never {
 type Tables = typeof tablesOfMethods
 type Namespaces = typeof namespaces
 type ServedBy<Namespace extends keyof Namespaces> = keyof ReturnType<Namespaces[Namespace]>
-type ServedByOthers<Namespace extends keyof Namespaces> = { [Other in Exclude<keyof Namespaces, Namespace>]: ServedBy<Other> }[Exclude<keyof Namespaces, Namespace>]
 type Served = { [Namespace in keyof Namespaces]: ServedBy<Namespace> }[keyof Namespaces]
-type ServedTwice = { [Namespace in keyof Namespaces]: Extract<ServedBy<Namespace>, ServedByOthers<Namespace>> }[keyof Namespaces]
+/** A method is looked for in the folder that its name begins with. */
+type Misplaced = { [Namespace in keyof Namespaces]: Exclude<ServedBy<Namespace>, `${Namespace}.${string}`> }[keyof Namespaces]
 type None<Methods extends never> = Methods
 
 /** The contract may go ahead of the brain, but by whole tables. */
 type Begun = { [Table in keyof Tables]: Extract<keyof Tables[Table], Served> extends never ? never : keyof Tables[Table] }[keyof Tables]
 
-/** The type check stops here, and names the methods, when a table is served in part, a method by two, or one that isn't in the contract. */
+/** The type check stops here, and names the methods, when a table is served in part, a folder serves another namespace's, or the contract lacks one. */
 export type EveryMethodIsServedOnce = [
   None<Exclude<Begun, Served>>,
-  None<ServedTwice>,
+  None<Misplaced>,
   None<Exclude<Served, MethodName>>,
 ]

@@ -1,7 +1,8 @@
 import { realpath, stat } from 'node:fs/promises'
-import { isAbsolute, relative, sep } from 'node:path'
+import { isAbsolute } from 'node:path'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { isInside } from '#platform/base/isInside.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 const UNREACHABLE = new Set(['ENOENT', 'ENOTDIR', 'EACCES', 'EPERM', 'ELOOP'])
@@ -32,11 +33,6 @@ async function availableRoot(root: string): Promise<string | undefined> {
     if (error instanceof RpcError) return undefined
     throw error
   }
-}
-
-function isInside(root: string, path: string): boolean {
-  const way = relative(root, path)
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
 
 function requireValid(path: string): void {

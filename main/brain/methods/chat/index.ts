@@ -8,12 +8,14 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Brain } from '../../brain.ts'
 import { withFinalState } from '../../engine/additions.ts'
 import { readAttachment } from '../../engine/attachments.ts'
+import { chat as chatOf } from '../../engine/chat.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
   const runs = runsOf(brain)
+  const chat = chatOf(brain)
 
   /** The store is behind on a reply that is being written, and doesn't hear of additions that a crash left waiting. */
   const asItIs = (message: Message): Message => {
@@ -28,15 +30,15 @@ export const methods = defineMethods((brain) => {
     return isHere && chatAddition(message) ? asItIs(message) : undefined
   }
   return {
-    'chat.send': (message) => runs.send(message),
-    'chat.append': (request) => runs.append(request),
+    'chat.send': (message) => chat.send(message),
+    'chat.append': (request) => chat.append(request),
     'chat.appendMode': ({ mode, ...ids }) => {
       const addition = additionOf(ids)
       if (!addition) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
-      return runs.setAdditionMode(addition, mode)
+      return chat.setAdditionMode(addition, mode)
     },
     'chat.appendStatus': (ids) => {
-      if (runs.isPreparing(ids.requestId)) return { state: 'preparing', message: null }
+      if (chat.isPreparing(ids.requestId)) return { state: 'preparing', message: null }
       const message = additionOf(ids)
       return message ? { state: 'accepted', message } : { state: 'absent', message: null }
     },

@@ -1,0 +1,44 @@
+import { type AgentTool, type ExtensionApi, ExtensionHost } from '#platform/agent/extension.ts'
+
+import type { Brain } from '../brain.ts'
+import { parametersOf, type Tool, type Tools } from '../tools/tool.ts'
+import type { RunContext, RunRequest } from './runContext.ts'
+
+export const offeredTools = ({ tools }: Brain, { offers }: RunRequest): Tools =>
+  offers ? Object.fromEntries(Object.entries(tools).filter(([name, tool]) => offers(tool, name))) : tools
+
+/** The run's tools and all extensions. One that can't be registered ends the run: it never works with a part of them. */
+export function loadExtensions(brain: Brain, run: RunContext): ExtensionHost {
+  const extensions = Object.entries(brain.extensions).sort(([, a], [, b]) => Number(a.isLast) - Number(b.isLast))
+  return new ExtensionHost([
+    {
+      name: 'tools',
+      register: (api) => {
+        for (const [name, tool] of Object.entries(run.tools)) api.registerTool(agentTool(name, tool, brain, run))
+      },
+    },
+    ...extensions.map(([name, { register }]) => ({ name, register: (api: ExtensionApi) => register(api, brain, run) })),
+  ])
+}
+
+function agentTool(name: string, tool: Tool, brain: Brain, run: RunContext): AgentTool {
+  const { description, exposure, parallel, prepare } = tool
+  const execute = tool.bind(brain, run)
+  return {
+    name,
+    description,
+    parameters: parametersOf(tool),
+    exposure,
+    mode: parallel && 'parallel',
+    prepare,
+    execute: async ({ id, input }, { signal }, update) => {
+      const permit = run.permits.get(id)
+      run.permits.delete(id)
+      if (permit !== permitFor(name, input)) throw new Error('Tool was not authorized / 工具未获授权')
+      return execute(input, { id, signal, update })
+    },
+  }
+}
+
+/** Stands for exactly one form of a call. */
+export const permitFor = (name: string, input: unknown): string => JSON.stringify([name, input])

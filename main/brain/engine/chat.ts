@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto'
+
+import type { ChatSend, ChatSent } from '#contract/app/chat.ts'
+import type { Bot } from '#contract/bots/bot.ts'
+import type { ChatAddition, ChatAdditionMode, ChatAppend } from '#contract/chat/additions.ts'
+import type { Message } from '#contract/chat/message.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { Conversation } from '#contract/topics/conversation.ts'
+import type { ImagePart, TextPart, UserMessage } from '#platform/models/message.ts'
+import type { Store } from '#store/store.ts'
+
+import { defineService, type Brain } from '../brain.ts'
+import { services as modelProviders } from '../services/providers/index.ts'
+import { saveAttachments, type ReadyAttachment } from './attachments.ts'
+import { ChatOutlet } from './chatOutlet.ts'
+import { quotedText, quoteOf } from './quote.ts'
+import type { Run } from './run.ts'
+import { chooseModel } from './runModel.ts'
+import { runs as runsOf } from './runs.ts'
+
+type Files = Pick<ChatSend, 'attachments' | 'attachmentIds'>
+
+/** Takes what the person writes to a Bot, and lets the Bot answer it. */
+class Chat {
+  readonly #brain: Brain
+  /** Additions whose files are being saved. */
+  readonly #preparing = new Set<string>()
+
+  constructor(brain: Brain) {
+    this.#brain = brain
+  }
+
+  /** Answers as soon as the message is stored; all that the Bot does with it comes later. */
+  send(message: ChatSend): ChatSent | Promise<ChatSent> {
+    const { botId, clientMessageId } = message
+    const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
+    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
+    const repeated = clientMessageId === undefined ? undefined : sentBefore(this.#brain.store, clientMessageId)
+    return repeated ?? this.#withFiles(bot, message.topicId, message, (attachments) => accept(this.#brain, bot, message, attachments))
+  }
+
+  /** Adds a message to a run that is under way. */
+  async append(request: ChatAppend): Promise<Message> {
+    const { requestId, botId, topicId, runId, mode, text } = request
+    const run = this.#runFor(request)
+    const { store } = this.#brain
+    if (this.#preparing.has(requestId) || store.messages.get(requestId)) throw new RpcError(RpcErrorCodes.busy, 'append_duplicate')
+    const bot = store.bots.get(botId)
+    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+    this.#preparing.add(requestId)
+    try {
+      return await this.#withFiles(bot, topicId, request, (attachments) => {
+        if (run.hasEnded) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+        const usage = { inputOrigin: 'user', chatAddition: { requestId, mode, state: 'queued' } }
+        const message = insertUserMessage(store, { id: requestId, conversationId: topicId, runId, content: text, usage }, attachments)
+        run.add(message, { message: messageOf(text, attachments.map(({ part }) => part)), source: requestId })
+        return message
+      })
+    } finally {
+      this.#preparing.delete(requestId)
+    }
+  }
+
+  setAdditionMode(addition: Message, mode: ChatAdditionMode): Message {
+    const run = addition.runId ? runsOf(this.#brain).find(addition.runId) : undefined
+    if (!run) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+    return run.setMode(addition.id, mode)
+  }
+
+  isPreparing(requestId: ChatAddition['requestId']): boolean {
+    return this.#preparing.has(requestId)
+  }
+
+  #runFor({ runId, botId, topicId }: ChatAppend): Run {
+    const run = runsOf(this.#brain).find(runId)
+    if (!run || run.hasEnded || run.botId !== botId || run.topicId !== topicId) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+    run.requireRoom()
+    return run
+  }
+
+  /** Saves a message's files before it is accepted, and takes them back when it isn't. One without files waits for nothing. */
+  #withFiles<Result>(bot: Bot, topicId: string | undefined, files: Files, then: (attachments: readonly ReadyAttachment[]) => Result): Result | Promise<Result> {
+    const { attachments: inputs = [], attachmentIds = [] } = files
+    if (inputs.length + attachmentIds.length === 0) return then([])
+    return (async () => {
+      const { attachments, discard } = await saveAttachments(this.#brain, bot.id, inputs, attachmentIds)
+      try {
+        const hasImages = attachments.some(({ part }) => part.type === 'image')
+        if (hasImages && !await this.#readsImages(bot, topicId)) throw new RpcError(RpcErrorCodes.imageUnsupported, 'image_unsupported')
+        return then(attachments)
+      } catch (error) {
+        await discard()
+        throw error
+      }
+    })()
+  }
+
+  async #readsImages(bot: Bot, topicId: string | undefined): Promise<boolean> {
+    const model = chooseModel(this.#brain, bot, topicId)
+    const known = model && await modelProviders(this.#brain).models.find(model)
+    return known?.input.includes('image') ?? false
+  }
+}
+
+export const chat = defineService((brain) => new Chat(brain))
+
+/** Stores a message together with the run that is to answer it and the reply's place, or nothing at all. */
+function accept(brain: Brain, bot: Bot, message: ChatSend, attachments: readonly ReadyAttachment[]): ChatSent {
+  const { store } = brain
+  return store.database.transaction(() => {
+    const { id: conversationId } = topicFor(store, bot.id, message)
+    const quote = message.replyToMessageId === undefined ? undefined : quoteOf(store, conversationId, message.replyToMessageId)
+    const [userMessageId, assistantMessageId] = [message.clientMessageId ?? randomUUID(), randomUUID()]
+    const run = runsOf(brain).start({
+      kind: 'chat',
+      bot,
+      topicId: conversationId,
+      startsTopic: message.newTopic ?? false,
+      cause: { userMessageId },
+      messageId: assistantMessageId,
+      input: [{ message: messageOf((quote ? quotedText(quote) : '') + message.text, attachments.map(({ part }) => part)), source: userMessageId }],
+      outlet: ({ id: runId }) => {
+        const usage = { inputOrigin: 'user', ...(quote && { messageQuote: quote }) }
+        const question = insertUserMessage(store, { id: userMessageId, conversationId, runId, content: message.text, usage }, attachments)
+        const reply = store.messages.insert({
+          id: assistantMessageId, conversationId, role: 'assistant', content: '', status: 'streaming', runId, botId: bot.id,
+          usage: { chatReplyTo: userMessageId }, markUnread: false,
+        })
+        return new ChatOutlet(brain, { botId: bot.id, conversationId, runId, messageId: assistantMessageId }, [question, reply])
+      },
+    })
+    return {
+      userMessageId, assistantMessageId, runId: run.id, conversationId,
+      ...(quote && { quote }),
+      ...(attachments.length > 0 && { attachments: attachments.map(({ metadata }) => metadata) }),
+    }
+  })
+}
+
+const messageOf = (text: string, files: readonly (TextPart | ImagePart)[]): UserMessage =>
+  ({ role: 'user', content: [...files, ...(text.trim() ? [{ type: 'text' as const, text }] : [])] })
+
+/** What a message that is stored already was answered with: a caller that never got the answer may send it again. */
+function sentBefore(store: Store, userMessageId: string): ChatSent | undefined {
+  const question = store.messages.get(userMessageId)
+  if (!question) return undefined
+  const run = question.runId ? store.runs.get(question.runId) : undefined
+  if (!run?.messageId) throw new RpcError(RpcErrorCodes.invalidParams, 'message_id_taken')
+  return { userMessageId, assistantMessageId: run.messageId, runId: run.id, conversationId: run.conversationId }
+}
+
+function insertUserMessage(
+  store: Store,
+  message: Pick<Message, 'id' | 'conversationId' | 'runId' | 'content' | 'usage'>,
+  attachments: readonly ReadyAttachment[],
+): Message {
+  return store.database.transaction(() => {
+    const stored = store.messages.insert({ ...message, role: 'user', status: 'done' })
+    for (const { metadata, path, sourceAttachmentId } of attachments) {
+      store.attachments.create({ messageId: stored.id, attachment: metadata, path, sourceAttachmentId })
+    }
+    return attachments.length === 0 ? stored : { ...stored, attachments: attachments.map(({ metadata }) => metadata) }
+  })
+}
+
+function topicFor({ topics }: Store, botId: string, { topicId, newTopic, workplace }: ChatSend): Conversation {
+  if (newTopic) return topics.switchTopic(botId, topics.create({ botId, workplace }).id)
+  if (topicId === undefined) return topics.currentDm(botId)
+  const topic = topics.get(topicId)
+  if (topic?.kind === 'dm' && topic.botId === botId && !topic.archivedAt && !topics.isInternal(topicId)) return topic
+  throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
+}

@@ -1,0 +1,152 @@
+import { randomUUID } from 'node:crypto'
+
+import type { Message } from '#contract/chat/message.ts'
+import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
+import { errorCode } from '#platform/base/systemError.ts'
+
+import type { Brain } from '../brain.ts'
+import type { Outlet, RunEnd, RunState, ToolNews } from './outlet.ts'
+
+/** Names a reply to everybody who follows it. A group's has the group, and its task's thread if it belongs to one. */
+export interface ReplyRoute {
+  readonly botId: string
+  readonly conversationId: string
+  readonly groupId?: string
+  readonly threadId?: string
+  readonly runId: string
+  readonly messageId: string
+}
+
+/** A crash costs this much of a reply; saving each piece would cost more than the pieces. */
+const SAVE_INTERVAL_MS = 100
+/** Each save writes the whole text, so that of a long one comes less often. */
+const CHARACTERS_PER_MS = 200
+
+/** A run's replies as messages of a chat: pages get each piece of the text, the store gets it in steps. */
+export class ChatOutlet implements Outlet {
+  readonly #brain: Brain
+  #route: ReplyRoute
+  /** What the pages don't know of yet. */
+  #unannounced: readonly Message[]
+  #text = ''
+  /** Where the latest part begins; what stands before it was said on the way. */
+  #partStart = 0
+  #partEnded = false
+  #saving: NodeJS.Timeout | undefined
+  #usage: Message['usage'] | undefined
+
+  /** `messages` came with the run; the route's own is the empty reply. */
+  constructor(brain: Brain, route: ReplyRoute, messages: readonly Message[]) {
+    this.#brain = brain
+    this.#route = route
+    this.#unannounced = messages
+  }
+
+  get messageId(): string {
+    return this.#route.messageId
+  }
+
+  get text(): string {
+    return this.#text
+  }
+
+  open(): void {
+    const messages = this.#unannounced
+    this.#unannounced = []
+    for (const message of messages) this.show(message)
+  }
+
+  running(state: RunState = {}): void {
+    this.#brain.emit('chat.status', { ...this.#route, state: 'running', ...state })
+  }
+
+  write(text: string): void {
+    const newReply = this.#partEnded && this.#text !== ''
+    if (newReply) this.#partStart = this.#text.length
+    this.#partEnded = false
+    this.#text += text
+    this.#brain.emit('chat.delta', { ...this.#route, text, ...(newReply && { newReply }) })
+    this.#saving ??= setTimeout(() => this.#save(), Math.max(SAVE_INTERVAL_MS, this.#text.length / CHARACTERS_PER_MS))
+  }
+
+  endPart(): void {
+    this.#partEnded = true
+  }
+
+  tool(news: ToolNews): void {
+    this.#brain.emit('chat.tool', { ...this.#route, ...news })
+  }
+
+  show(message: Message): void {
+    this.#brain.emit('chat.message', { ...this.#route, messageId: message.id, message })
+  }
+
+  /** What was said so far answered what came before, so a new reply begins below the message. */
+  answer(chatReplyTo: string): void {
+    if (!this.#text) return
+    const { store } = this.#brain
+    const { botId, conversationId, runId, messageId } = this.#route
+    const id = randomUUID()
+    const finished = { facts: this.#facts('stop'), content: this.#text }
+    const [ended, next] = store.database.transaction(() => {
+      const stored = store.messages.record(messageId, finished.facts, { content: finished.content, status: 'done' })
+      const reply = store.messages.insert({
+        id, conversationId, role: 'assistant', content: '', status: 'streaming', runId, botId, usage: { chatReplyTo }, markUnread: false,
+      })
+      store.runs.reply(runId, id)
+      return [stored, reply]
+    })
+    this.#stopSaving()
+    this.#route = { ...this.#route, messageId: id }
+    this.#text = ''
+    this.#partStart = 0
+    this.#partEnded = false
+    if (ended) this.show(ended)
+    this.show(next)
+  }
+
+  store(end: RunEnd): void {
+    this.#stopSaving()
+    const { store } = this.#brain
+    const isDone = end.status === 'done'
+    const facts = { ...this.#facts(end.stopReason), model: { ...end.model }, ...(isDone && end.tokens && { tokens: { ...end.tokens } }) }
+    const message = store.messages.record(this.messageId, facts, { content: this.#text, ...(isDone && { status: 'done' }) })
+    this.#usage = message?.usage
+    if (end.status !== 'aborted') store.sidebar.activity(this.#conversationKey, true)
+  }
+
+  close(end: RunEnd, failure?: AgentErrorCode): void {
+    this.#stopSaving()
+    const code = failure ?? (end.status === 'error' ? end.code : undefined)
+    const { botId, conversationId, groupId, threadId } = this.#route
+    if (code) this.#brain.emit('chat.error', { ...this.#route, code, message: code })
+    else this.#brain.emit('chat.done', { ...this.#route, usage: this.#usage, stopReason: end.stopReason })
+    this.#brain.emit('chat.status', { botId, conversationId, groupId, threadId, runId: null, state: 'idle' })
+    this.#brain.emit('sidebar.changed', { conversationKey: this.#conversationKey })
+  }
+
+  get #conversationKey(): string {
+    const { groupId, botId } = this.#route
+    return groupId === undefined ? `dm:${botId}` : `group:${groupId}`
+  }
+
+  /** What is recorded with the finished text. */
+  #facts(stopReason: string) {
+    return { stopReason, ...(this.#partStart > 0 && { progressTextStart: this.#partStart }) }
+  }
+
+  #stopSaving(): void {
+    clearTimeout(this.#saving)
+    this.#saving = undefined
+  }
+
+  #save(): void {
+    this.#saving = undefined
+    try {
+      this.#brain.store.messages.update(this.messageId, { content: this.#text })
+    } catch (error) {
+      // The next save has all of it again.
+      this.#brain.logger.warn({ module: 'run', event: 'reply_save_failed', runId: this.#route.runId, code: errorCode(error) })
+    }
+  }
+}
