@@ -18,7 +18,11 @@ const fresh = join(root, `.dist-${process.pid}`)
 const sources = ['package{,-lock}.json', '{platform,contract,store,main,bridges,renderer,builtin,tools}/**/*']
 
 /** Each of these files becomes a program of its own in `dist/main`. */
-const programs = { entry: 'main/startup/entry.ts', brain: 'main/brain/process/entry.ts' }
+const programs = {
+  entry: 'main/startup/entry.ts',
+  brain: 'main/brain/process/entry.ts',
+  pageTextWorker: 'platform/web/pageTextWorker.ts',
+}
 
 export async function buildAll(): Promise<void> {
   generate()
@@ -61,8 +65,8 @@ const processes: InlineConfig = {
   ...common,
   plugins: [pureSchemas],
   // Bundled whole, a process reads a few files at its start instead of hundreds.
-  // Only a package with a binary of its own stays outside.
-  ssr: { noExternal: true, external: ['@napi-rs/keyring'], target: 'node' },
+  // Only packages with binaries of their own stay outside.
+  ssr: { noExternal: true, external: ['@napi-rs/keyring', '@anthropic-ai/sandbox-runtime', 'web-tree-sitter'], target: 'node' },
   build: {
     ssr: true,
     outDir: join(fresh, 'main'),

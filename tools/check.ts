@@ -1,5 +1,6 @@
 import { buildIfStale } from './build.ts'
 import { ensureChromium } from './chromium.ts'
+import { ensureCommandPrograms } from './commandPrograms.ts'
 import { generate } from './generate.ts'
 import { packageScript, root, run } from './run.ts'
 
@@ -12,6 +13,7 @@ const checks = {
   },
   tests: async () => {
     await ensureChromium()
+    await ensureCommandPrograms()
     await buildIfStale()
     // A build leaves "production" behind, in which React can't be tested.
     process.env.NODE_ENV = 'test'

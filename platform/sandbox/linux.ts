@@ -1,0 +1,87 @@
+import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { ExecError } from '../base/execError.ts'
+import { linuxPrograms } from './availability.ts'
+import type { ConfinedProcess } from './confinedProcess.ts'
+import { commandEnvironment, proxyEnvironment } from './environment.ts'
+import { listeningPorts, processTree } from './linuxProcesses.ts'
+import { mountArguments } from './mounts.ts'
+import { openNetworkProxy } from './networkProxy.ts'
+import type { SandboxOptions } from './sandbox.types.ts'
+
+/** Where the sandbox's way out listens inside of it; a port that no server of the person's likes. */
+const PROXY_PORT = 61_080
+const PROXY_SOCKET = '/run/proxy.sock'
+const SECCOMP = '/run/seccomp'
+
+/**
+ * Starts a command in namespaces of its own: it sees only the files, processes and network that it was given, and when
+ * its first process has ended, the kernel ends all others, however they were started.
+ */
+export async function startOnLinux(command: string, options: SandboxOptions): Promise<ConfinedProcess> {
+  const programs = await linuxPrograms()
+  if ('reason' in programs) throw new ExecError('isolation_unavailable')
+  const socketFile = join(tmpdir(), `vesk-${randomUUID()}.sock`)
+  const proxy = options.network && (await openNetworkProxy(options.network, socketFile))
+  try {
+    const env = { ...commandEnvironment('/tmp', options.env), ...(proxy && proxyEnvironment(PROXY_PORT, programs.socat)) }
+    const own = ['--ro-bind', programs.seccomp, SECCOMP, ...(proxy ? ['--bind', socketFile, PROXY_SOCKET] : [])]
+    const mounts = await mountArguments(options, env.PATH ?? '', own)
+    options.signal?.throwIfAborted()
+    const child = spawn(
+      programs.bubblewrap,
+      [
+        ...mounts, ...namespaces, '--chdir', options.cwd, '--json-status-fd', '3',
+        '--', '/bin/sh', '-c', `${proxy ? wayOut(programs.socat) : ''}exec ${SECCOMP} "$0" -c "$1" 2>&1`, shell, command,
+      ],
+      { env, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe', 'pipe'] },
+    )
+    let status = ''
+    let complaint = ''
+    child.stdio[3]?.on('data', (piece: Buffer) => (status += piece.toString()))
+    child.stderr?.on('data', (piece: Buffer) => (complaint = (complaint + piece.toString()).slice(-2_000)))
+    return {
+      child,
+      async terminate() {
+        for (const pid of await processTree(child.pid)) signalProcess(pid, 'SIGTERM')
+      },
+      async kill() {
+        child.kill('SIGKILL')
+      },
+      async ports() {
+        const inside = /"child-pid": (\d+)/.exec(status)?.[1]
+        return inside ? (await listeningPorts(Number(inside))).filter((port) => port !== PROXY_PORT) : []
+      },
+      startFailure: () => (/"child-pid"/.test(status) && !/^bwrap: /m.test(complaint) ? undefined : complaint.trim()),
+      dispose: () => proxy?.close(),
+    }
+  } catch (error) {
+    proxy?.close()
+    throw error
+  }
+}
+
+const shell = '/bin/bash'
+
+const namespaces = [
+  '--unshare-user', '--unshare-pid', '--unshare-net', '--unshare-ipc', '--unshare-uts', '--unshare-cgroup-try', '--die-with-parent', '--new-session',
+  // The helper makes a further namespace for the command, for which an administrator needs this one right.
+  '--cap-drop', 'ALL', ...(process.getuid?.() === 0 ? ['--cap-add', 'CAP_SETFCAP'] : []),
+]
+
+/** Connects a port inside to the proxy outside, and waits until it listens, as the command may connect at once. */
+const wayOut = (socat: string): string => `
+${socat} TCP-LISTEN:${PROXY_PORT},bind=127.0.0.1,fork,reuseaddr UNIX-CONNECT:${PROXY_SOCKET} </dev/null >/dev/null 2>&1 &
+until grep -q ':${PROXY_PORT.toString(16).toUpperCase()} 00000000:0000 0A' /proc/net/tcp; do kill -0 $! || exit 126; sleep 0.005; done
+`
+
+function signalProcess(pid: number, signal: NodeJS.Signals): void {
+  try {
+    process.kill(pid, signal)
+  } catch {
+    // It has ended meanwhile.
+  }
+}

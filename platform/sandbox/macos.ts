@@ -1,0 +1,58 @@
+import { spawn } from 'node:child_process'
+import { realpath } from 'node:fs/promises'
+import { homedir, tmpdir } from 'node:os'
+
+import type { ConfinedProcess } from './confinedProcess.ts'
+import { commandEnvironment, proxyEnvironment } from './environment.ts'
+import { ProcessFamily } from './macProcesses.ts'
+import { openNetworkProxy } from './networkProxy.ts'
+import { closedPlaces, existing, programPlaces, protectedPlaces } from './places.ts'
+import type { SandboxOptions } from './sandbox.types.ts'
+
+/** Starts a command under the system's own sandbox, whose rules are the same for everything that the command starts. */
+export async function startOnMac(command: string, options: SandboxOptions): Promise<ConfinedProcess> {
+  const { wrapCommandWithSandboxMacOS } = await import('@anthropic-ai/sandbox-runtime/dist/sandbox/macos-sandbox-utils.js')
+  const proxy = options.network && (await openNetworkProxy(options.network))
+  try {
+    const temporary = await realpath(options.temporary ?? tmpdir())
+    const env = { ...commandEnvironment(temporary, options.env), ...(proxy?.port && proxyEnvironment(proxy.port)) }
+    const [writable, readable, closed, programs, kept] = await Promise.all([
+      existing([...options.writable, temporary]),
+      existing([...(options.readable ?? []), options.cwd]),
+      existing([...closedPlaces(), ...(options.hidden ?? [])]),
+      existing(programPlaces(env.PATH ?? '')),
+      existing([...protectedPlaces(), ...(options.readable ?? [])]),
+    ])
+    const line = wrapCommandWithSandboxMacOS({
+      command: `exec 2>&1\n${command}`,
+      needsNetworkRestriction: true,
+      httpProxyPort: proxy?.port,
+      // Whoever may listen here also reaches what else listens on this computer, so it takes the person's word.
+      allowLocalBinding: (options.network?.local ?? []).length > 0,
+      readConfig: {
+        denyOnly: ['/Users', '/Volumes', '/private/tmp', '/private/var/folders', homedir(), ...closed],
+        allowWithinDeny: [...programs, ...readable, ...writable],
+      },
+      writeConfig: { allowOnly: writable, denyWithinAllow: kept },
+      binShell: 'bash',
+    })
+    options.signal?.throwIfAborted()
+    // A group of its own, so that one signal reaches all who stay in it.
+    const child = spawn('/bin/sh', ['-c', `exec ${line}`], { env, cwd: options.cwd, detached: true, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe'] })
+    const family = new ProcessFamily(child.pid)
+    return {
+      child,
+      terminate: () => family.signal('SIGTERM'),
+      kill: () => family.signal('SIGKILL'),
+      ports: () => family.ports(),
+      startFailure: () => undefined,
+      dispose() {
+        family.dispose()
+        proxy?.close()
+      },
+    }
+  } catch (error) {
+    proxy?.close()
+    throw error
+  }
+}

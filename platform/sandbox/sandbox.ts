@@ -1,0 +1,87 @@
+import { once } from 'node:events'
+
+import { ExecError } from '../base/execError.ts'
+import { sleep } from '../base/wait.ts'
+import type { ConfinedProcess } from './confinedProcess.ts'
+import { startOnLinux } from './linux.ts'
+import { BoundedText } from './output.ts'
+import type { CommandEnd, SandboxedCommand, SandboxOptions } from './sandbox.types.ts'
+
+export { availability, type ProtectionPackage, type SandboxAvailability } from './availability.ts'
+export type * from './sandbox.types.ts'
+
+const MAX_OUTPUT = 64 * 1024
+/** How long a command may take to end by itself: long enough to remove a lock, too short for people to notice. */
+const GRACE_MS = 300
+
+/**
+ * Runs a shell command that nobody has to trust. Each has a sandbox of its own, so any number with different rules run
+ * side by side. It fails with "isolation_unavailable" where `availability` says no.
+ */
+export async function spawn(command: string, options: SandboxOptions): Promise<SandboxedCommand> {
+  options.signal?.throwIfAborted()
+  const startedAt = performance.now()
+  const confined = await start(command, options)
+  const { child } = confined
+  const output = new BoundedText(options.maxOutput ?? MAX_OUTPUT)
+  child.stdout?.on('data', (piece: Buffer) => {
+    const text = output.add(piece)
+    if (text) options.onOutput?.(text)
+  })
+  // Writing to a command that has ended is told to whoever writes.
+  child.stdin?.on('error', () => {})
+
+  let isStopped = false
+  const stop = async (): Promise<CommandEnd> => {
+    if (!isStopped && child.exitCode === null && child.signalCode === null) {
+      isStopped = true
+      await confined.terminate()
+      await Promise.race([ended, sleep(GRACE_MS)])
+      await confined.kill()
+    }
+    return ended
+  }
+  const onAbort = (): void => void stop()
+
+  const ended = (async (): Promise<CommandEnd> => {
+    try {
+      const closed = once(child, 'close')
+      await once(child, 'exit')
+      // Only where the system doesn't do it; the output stays open as long as one of them runs.
+      await confined.kill()
+      await closed
+      const failure = isStopped ? undefined : confined.startFailure()
+      if (failure !== undefined) throw new ExecError('isolation_unavailable', 'isolation_start_failed', { cause: new Error(failure) })
+      const exitCode = isStopped ? null : child.exitCode
+      return { exitCode, stopped: isStopped, ...output.result(), durationMs: Math.round(performance.now() - startedAt) }
+    } finally {
+      options.signal?.removeEventListener('abort', onAbort)
+      confined.dispose()
+    }
+  })()
+  // Whoever doesn't wait for the end isn't told of a failure either.
+  ended.catch(() => {})
+  options.signal?.addEventListener('abort', onAbort, { once: true })
+  if (options.signal?.aborted) onAbort()
+
+  return {
+    pid: child.pid ?? 0,
+    ended,
+    stop,
+    async write(text) {
+      const { stdin } = child
+      if (!stdin?.writable) throw new ExecError('closed')
+      const { promise, resolve, reject } = Promise.withResolvers<void>()
+      stdin.write(text, (error) => (error ? reject(new ExecError('closed', undefined, { cause: error })) : resolve()))
+      return promise
+    },
+    closeInput: () => void child.stdin?.end(),
+    ports: () => confined.ports(),
+  }
+}
+
+async function start(command: string, options: SandboxOptions): Promise<ConfinedProcess> {
+  if (process.platform === 'linux') return startOnLinux(command, options)
+  if (process.platform === 'darwin') return (await import('./macos.ts')).startOnMac(command, options)
+  throw new ExecError('isolation_unavailable', 'unsupported_platform')
+}
