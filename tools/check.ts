@@ -9,7 +9,10 @@ const checks = {
   lint: () => run(process.execPath, [packageScript('oxlint', 'bin', 'oxlint'), '--type-aware', '.']),
   typecheck: async () => {
     const tsc = packageScript('typescript', 'bin', 'tsc')
-    await Promise.all(['.', 'renderer', 'bridges'].map((folder) => run(process.execPath, [tsc, '-p', `${root}/${folder}`])))
+    // What was checked before is kept among the packages, so that the next check only reads what changed.
+    const keptIn = (folder: string): string => packageScript('.cache', 'typecheck', `${folder === '.' ? 'processes' : folder}.json`)
+    await Promise.all(['.', 'renderer', 'bridges'].map((folder) =>
+      run(process.execPath, [tsc, '-p', `${root}/${folder}`, '--incremental', '--tsBuildInfoFile', keptIn(folder)])))
   },
   tests: async () => {
     await ensureChromium()
