@@ -9,6 +9,7 @@ import { BotsRepo } from './bots/botsRepo.ts'
 import { DraftsRepo } from './drafts/draftsRepo.ts'
 import { FileCheckpointsRepo } from './files/fileCheckpointsRepo.ts'
 import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
+import { RemovedFilesRepo } from './files/removedFilesRepo.ts'
 import { RunFileChangesRepo } from './files/runFileChangesRepo.ts'
 import { GroupAcpRepo } from './groups/groupAcpRepo.ts'
 import { GroupFoldersRepo } from './groups/groupFoldersRepo.ts'
@@ -85,6 +86,7 @@ export class Store {
   readonly fileCheckpoints = new FileCheckpointsRepo(this)
   readonly runFileChanges = new RunFileChangesRepo(this)
   readonly projectNotes = new ProjectNotesRepo(this)
+  readonly removedFiles = new RemovedFilesRepo(this)
   readonly imageArtifacts = new ImageArtifactsRepo(this)
   readonly managedWorktrees = new ManagedWorktreesRepo(this)
   readonly runs = new RunsRepo(this)

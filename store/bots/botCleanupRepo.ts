@@ -10,7 +10,6 @@ import type { Store } from '../store.ts'
 /** What of a deleted Bot still lies outside the database. */
 const manifestSchema = z.strictObject({
   sessionFiles: z.array(z.string()),
-  resultFiles: z.array(z.string()),
   attachmentPaths: z.array(z.string()),
 })
 export type BotCleanupManifest = z.infer<typeof manifestSchema>

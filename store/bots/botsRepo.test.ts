@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+
 import { beforeEach, expect, test } from 'vitest'
 
 import type { Store } from '../store.ts'
@@ -79,7 +82,8 @@ test('an archived Bot is purged after 30 days with its topics, and its files are
 
   expect(() => store.bots.purgeArchived(bot.id, new Date(archivedAt + 29 * day))).toThrow('retention')
   const files = store.bots.purgeArchived(bot.id, new Date(archivedAt + 30 * day))
-  const named = { sessionFiles: ['session.jsonl'], resultFiles: [result?.path], attachmentPaths: [path], attachments: [{ botId: bot.id }] }
+  expect(existsSync(join(store.dataFolder, result?.path ?? ''))).toBe(false)
+  const named = { sessionFiles: ['session.jsonl'], attachmentPaths: [path], attachments: [{ botId: bot.id }] }
   expect(files).toMatchObject(named)
   for (const table of ['bots', 'conversations', 'messages', 'attachments', 'runs', 'run_events', 'sidebar_entries', 'chat_search_documents']) {
     expect(store.database.all(`SELECT 1 FROM ${table}`), table).toEqual([])
@@ -113,7 +117,7 @@ test('walks over the active and the archived Bots go by their ids', () => {
 
 test('clean-up jobs are walked in the order of their Bots', () => {
   const ids = [createBot(store), createBot(store), createBot(store)].map(({ id }) => id).sort()
-  for (const id of ids) store.botCleanup.enqueue(id, { sessionFiles: [id], resultFiles: [], attachmentPaths: [] })
+  for (const id of ids) store.botCleanup.enqueue(id, { sessionFiles: [id], attachmentPaths: [] })
   expect(store.botCleanup.page(undefined, 2).map((job) => job.botId)).toEqual(ids.slice(0, 2))
   expect(store.botCleanup.page(ids[1]).map((job) => job.manifest.sessionFiles)).toEqual([[ids[2]]])
   store.botCleanup.complete(ids[2] ?? '')

@@ -160,7 +160,7 @@ export class BotsRepo {
       const archivedFor = bot.archivedAt ? at.getTime() - Date.parse(bot.archivedAt) : undefined
       if (bot.isMain || archivedFor === undefined || (archivedFor < retentionMs && !userConfirmed)) refuse('Bot retention not expired')
       if (this.#database.get('SELECT 1 FROM group_members WHERE bot_id = ?', id)) refuse('Archived Bot still belongs to group')
-      const files = deleteConversations(this.#database, 'bot_id', id)
+      const files = deleteConversations(this.#store, 'bot_id', id)
       for (const table of ['grants', 'bot_sessions', 'bot_workplace', 'working_folders', 'sidebar_entries']) {
         this.#database.run(`DELETE FROM ${table} WHERE bot_id = ?`, id)
       }

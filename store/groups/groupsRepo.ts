@@ -220,7 +220,7 @@ export class GroupsRepo {
   remove(id: string): RemovedFiles {
     return this.#database.transaction(() => {
       if (!this.#exists('groups WHERE id = ?', id)) refuse('Unknown group')
-      const files = deleteConversations(this.#database, 'group_id', id)
+      const files = deleteConversations(this.#store, 'group_id', id)
       this.#database.run('DELETE FROM sidebar_entries WHERE chat_group_id = ?', id)
       for (const prefix of ['group-plan-attempts', 'group-verification', 'group-verification-assignment']) {
         removeSetting(this.#database, `${prefix}:${id}`)

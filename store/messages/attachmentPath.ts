@@ -17,6 +17,12 @@ export function storedAttachmentPath(dataFolder: string, file: string): string {
   return isStoredAttachmentPath(path) ? path : refuse('Invalid attachment path')
 }
 
+/** The Bot in whose folder a stored path lies. */
+export function attachmentOwner(dataFolder: string, path: string): string {
+  const owner = storedForm.exec(storedAttachmentPath(dataFolder, resolveAttachmentPath(dataFolder, path)))?.[1]
+  return owner ?? refuse('Invalid attachment path')
+}
+
 export function resolveAttachmentPath(dataFolder: string, path: string): string {
   if (isAbsolute(path)) return path
   return isStoredAttachmentPath(path) ? join(dataFolder, ...path.split('/')) : refuse('Invalid attachment path')

@@ -1,5 +1,3 @@
-import { rmSync } from 'node:fs'
-
 import { type Attachment, AttachmentSchema } from '#contract/attachments/attachment.ts'
 import { MAX_GENERATED_IMAGES } from '#contract/images/generation.ts'
 
@@ -123,8 +121,8 @@ export class AttachmentsRepo {
   }
 
   /**
-   * Before a message is deleted: hands each of its attachments to another message that shows it, and deletes the files of
-   * the others once the deletion has committed.
+   * Before a message is deleted: hands each of its attachments to another message that shows it. The files of the others
+   * go once the deletion has committed.
    */
   removeFiles(messageId: string): void {
     const rows = this.#database.all<Row>(
@@ -142,19 +140,20 @@ export class AttachmentsRepo {
         this.#database.run('UPDATE attachments SET message_id = ? WHERE id = ?', heir.id, id)
         this.#database.run('DELETE FROM message_attachment_links WHERE message_id = ? AND attachment_id = ?', heir.id, id)
       } else {
-        const files = attachmentFiles(this.#store.dataFolder, { id, botId, path, textPath })
-        this.#database.afterCommit(() => files.forEach(removeQuietly))
+        // Refused now, while the message can still stay.
+        attachmentFiles(this.#store.dataFolder, { id, botId, path, textPath })
       }
     }
+    if (rows.length > 0) this.#store.removedFiles.deleteAfterCommit()
   }
 
-  /** The same before a topic is deleted with the threads under it. */
-  removeTopicFiles(topicId: string): void {
-    const messages = 'SELECT id FROM messages WHERE conversation_id IN (SELECT id FROM conversations WHERE id = ?1 OR thread_of = ?1)'
+  /** The same before whole topics are deleted; `topicIds` is a JSON list. */
+  removeTopicFiles(topicIds: string): void {
+    const messages = 'SELECT id FROM messages WHERE conversation_id IN (SELECT value FROM json_each(?))'
     // No attachment may pass to a message that is deleted, too.
-    this.#database.run(`DELETE FROM message_attachment_links WHERE message_id IN (${messages})`, topicId)
+    this.#database.run(`DELETE FROM message_attachment_links WHERE message_id IN (${messages})`, topicIds)
     const owners = `SELECT DISTINCT message_id AS id FROM attachments WHERE message_id IN (${messages})`
-    for (const { id } of this.#database.all<{ id: string }>(owners, topicId)) this.removeFiles(id)
+    for (const { id } of this.#database.all<{ id: string }>(owners, topicIds)) this.removeFiles(id)
   }
 
   get #database() {
@@ -220,11 +219,4 @@ function parseAttachment({ messageId, botId, path, textPath, ...metadata }: Row)
     path: String(path),
     textPath: textPath == null ? null : String(textPath),
   }
-}
-
-/** A file that can't be deleted now is left over, which harms less than a deletion that reports to have failed. */
-function removeQuietly(file: string): void {
-  try {
-    rmSync(file, { force: true })
-  } catch {}
 }

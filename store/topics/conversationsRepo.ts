@@ -15,6 +15,7 @@ import { readSetting, writeSetting } from '../settings/settingRows.ts'
 import type { Store } from '../store.ts'
 import { mainTopicOf } from './mainTopic.ts'
 import { modelOverrideProjection, parseConversation, topicColumns } from './topicRow.ts'
+import { topicsWithin } from './topicsWithin.ts'
 
 const currentKey = (botId: string): string => `topic:${botId}`
 
@@ -192,11 +193,16 @@ export class ConversationsRepo {
     updateRow(this.#database, 'conversations', id, { archivedAt: null, updatedAt: now() })
   }
 
-  /** Deletes the topic with its messages, their attachments and runs; the agent's session file is the caller's. */
+  /**
+   * Deletes the topic with the threads and child tasks under it, their messages, attachments and runs; the agent's session
+   * files are the caller's.
+   */
   remove(id: string): boolean {
     return this.#database.transaction(() => {
-      this.#store.attachments.removeTopicFiles(id)
-      return this.#database.run('DELETE FROM conversations WHERE id = ?', id) > 0
+      const topicIds = topicsWithin(this.#database, 'id', id)
+      this.#store.attachments.removeTopicFiles(topicIds)
+      this.#store.removedFiles.deleteAfterCommit()
+      return this.#database.run('DELETE FROM conversations WHERE id IN (SELECT value FROM json_each(?))', topicIds) > 0
     })
   }
 

@@ -1,5 +1,6 @@
-import type { Database } from '../base/database.ts'
 import { refuse } from '../base/errors.ts'
+import type { Store } from '../store.ts'
+import { topicsWithin } from './topicsWithin.ts'
 
 export interface RemovedAttachment {
   id: string
@@ -8,39 +9,31 @@ export interface RemovedAttachment {
   textPath: string | null
 }
 
-/** Files that belonged to deleted topics, to be deleted once the deletion has committed. */
+/** Files that belonged to deleted topics. The store itself deletes those of attachments and of tool results. */
 export interface RemovedFiles {
+  /** To be deleted once the deletion has committed. */
   sessionFiles: string[]
-  /** With the results of tools that were too long for the event log; relative to the data folder. */
-  resultFiles: string[]
   attachments: RemovedAttachment[]
   attachmentPaths: string[]
 }
 
 /** Deletes every topic of a Bot or a group with all that hangs on it, inside the caller's write transaction. */
-export function deleteConversations(database: Database, scope: 'bot_id' | 'group_id', id: string): RemovedFiles {
-  const topics = `SELECT id FROM conversations WHERE ${scope} = ?`
+export function deleteConversations({ database, removedFiles }: Store, scope: 'bot_id' | 'group_id', id: string): RemovedFiles {
+  const topicIds = topicsWithin(database, scope, id)
+  const topics = 'SELECT value FROM json_each(?1)'
   const messages = `SELECT id FROM messages WHERE conversation_id IN (${topics})`
-  const run = (sql: string): void => void database.run(sql, id)
+  const run = (sql: string): void => void database.run(sql, topicIds)
 
-  if (database.get(`SELECT 1 FROM approvals WHERE status = 'pending' AND message_id IN (${messages})`, id)) {
+  const ofTopics = `conversation_id IN (${topics}) OR message_id IN (${messages})`
+  if (database.get(`SELECT 1 FROM approvals WHERE status = 'pending' AND (${ofTopics})`, topicIds)) {
     refuse('Cancel pending approvals before deletion')
   }
   const sessionFiles = database
     .all<{ file: string }>(
       `SELECT vesk_session_file AS file FROM bot_sessions WHERE conversation_id IN (${topics})
-      UNION SELECT vesk_session_file FROM conversations WHERE ${scope} = ? AND vesk_session_file IS NOT NULL
+      UNION SELECT vesk_session_file FROM conversations WHERE id IN (${topics}) AND vesk_session_file IS NOT NULL
       UNION SELECT session_file FROM runs WHERE conversation_id IN (${topics}) AND session_file IS NOT NULL`,
-      id,
-      id,
-      id,
-    )
-    .map(({ file }) => file)
-  const resultFiles = database
-    .all<{ file: string }>(
-      `SELECT payload ->> '$.result.path' AS file FROM runs JOIN run_events ON run_id = runs.id
-      WHERE runs.conversation_id IN (${topics}) AND run_events.kind = 'tool.result' AND file IS NOT NULL`,
-      id,
+      topicIds,
     )
     .map(({ file }) => file)
   const attachments = database.all<RemovedAttachment>(
@@ -48,17 +41,18 @@ export function deleteConversations(database: Database, scope: 'bot_id' | 'group
     FROM conversations
     JOIN messages ON messages.conversation_id = conversations.id
     JOIN attachments ON attachments.message_id = messages.id
-    WHERE conversations.${scope} = ?`,
-    id,
+    WHERE conversations.id IN (${topics})`,
+    topicIds,
   )
 
   run(`UPDATE scoped_memories SET source_message_id = NULL WHERE source_message_id IN (${messages})`)
   run(`UPDATE scoped_memory_proposals SET message_id = NULL WHERE message_id IN (${messages})`)
-  // Tool calls, approvals, drafts, attachments and links go with their messages, sessions and runs with their topic.
+  // Tool calls, attachments and links go with their messages; approvals, drafts, sessions, runs and child tasks with their topic.
   run(`DELETE FROM messages WHERE conversation_id IN (${topics})`)
-  if (scope === 'group_id') run('DELETE FROM group_tasks WHERE group_id = ?')
-  run(`DELETE FROM conversations WHERE ${scope} = ?`)
+  if (scope === 'group_id') database.run('DELETE FROM group_tasks WHERE group_id = ?', id)
+  run(`DELETE FROM conversations WHERE id IN (${topics})`)
+  removedFiles.deleteAfterCommit()
 
   const attachmentPaths = attachments.flatMap(({ path, textPath }) => (textPath === null ? [path] : [path, textPath]))
-  return { sessionFiles, resultFiles, attachments, attachmentPaths }
+  return { sessionFiles, attachments, attachmentPaths }
 }
