@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { readdirSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { expect, test, vi } from 'vitest'
 
 import { RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { readDescriptor } from '#main/startup/descriptor.ts'
 import { processAlive } from '#main/startup/processes.ts'
 
 import { attachClient } from './client.ts'
@@ -55,4 +56,20 @@ test('what was stored survives when every process is killed, and the next owner 
   expect(await again.brain.call('settings.get')).toMatchObject({ theme: 'dark' })
   await again.control({ type: 'stop-service' })
   expect(await owner.ended).toBe(0)
+})
+
+test('a record that was damaged keeps no owner from ending, and none from starting', async () => {
+  await using folder = await createDataFolder()
+  await using owner = startOwner(folder.path)
+  using client = await attachClient(folder.path)
+  writeFileSync(join(folder.path, 'background-runtime', 'owner.json'), '')
+  process.kill(owner.pid, 'SIGTERM')
+  expect(await owner.ended).toBe(0)
+  await client.closed
+
+  await using next = startOwner(folder.path)
+  await vi.waitFor(async () => expect(await readDescriptor(folder.path)).toMatchObject({ pid: next.pid }), { timeout: 10_000 })
+  using again = await attachClient(folder.path)
+  await again.control({ type: 'stop-service' })
+  expect(await next.ended).toBe(0)
 })

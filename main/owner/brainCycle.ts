@@ -94,8 +94,10 @@ export class BrainCycle {
     await this.#host?.stop()
     await this.#clientChanges(async () => {})
     await this.#recovery?.done
-    await this.#clearExited()
-    if (this.#child || reservation.descriptor.utilityPid !== null) throw new Error('background_utility_exit_unconfirmed')
+    // Where the record can't be written, as on a full disk, it is enough to have seen the brain exit.
+    await this.#clearExited().catch(() => this.#options.logger.warn('Exited utility PID stays on record'))
+    const { utilityPid } = reservation.descriptor
+    if (this.#child || (utilityPid !== null && !this.#exited.has(utilityPid))) throw new Error('background_utility_exit_unconfirmed')
     this.#host = undefined
   }
 

@@ -72,8 +72,13 @@ class BackgroundOwner implements ControlledOwner {
     },
     release: async () => {
       this.#stopReport.reached('resources_disposed')
-      await this.#options.reservation.release()
-      this.#stopReport.reached('released')
+      try {
+        await this.#options.reservation.release()
+        this.#stopReport.reached('released')
+      } catch {
+        // The next owner takes over what is left, but only once this one has ended and its lock with it.
+        this.#options.logger.warn('Background record left behind')
+      }
     },
     finish: () => this.#finish(),
     failed: () => {

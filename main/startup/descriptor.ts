@@ -9,7 +9,7 @@ import { recordedProcessAlive } from './processes.ts'
 import { hasExactMode, isOwn, requireUnix, runtimeFolder, socketPath } from './runtimeFolder.ts'
 
 export const DESCRIPTOR_NAME = 'owner.json'
-export const MAX_DESCRIPTOR_BYTES = 4096
+const MAX_DESCRIPTOR_BYTES = 4096
 
 /**
  * How to reach the running owner. The token in the file is what proves a client to the owner, and the owner to us, so

@@ -44,6 +44,10 @@ export interface LaunchOptions {
 const CONNECT_BUDGET_MS = 30_000
 const RETIRING_OWNER_EXIT_MS = 100_000
 const STATE_MS = 5000
+/** An owner on record that doesn't listen by then may be another program with its process id. One too many ends by itself. */
+const SILENT_OWNER_MS = 5000
+/** A record that its reader refuses says nothing about an owner. */
+const UNREADABLE = ['background_descriptor_permissions', 'background_endpoint_invalid']
 
 /** A connection to an owner of this build that is not about to stop. Starts one when none runs, and leaves it running on failure. */
 export async function launchBackground(options: LaunchOptions): Promise<BackgroundConnection> {
@@ -63,6 +67,8 @@ class Launch {
   readonly #pauseMs: number
   readonly #child: OwnerProcess
   #deadline = performance.now() + CONNECT_BUDGET_MS
+  /** When the wait for an owner on record that doesn't listen began. */
+  #silentSince: number | undefined
   #previousOwner: number | undefined
   #drained = false
 
@@ -95,7 +101,7 @@ class Launch {
   #checkBudget(): void {
     const now = performance.now()
     if (now < this.#deadline) return
-    if (this.#child.state !== 'running' || now >= this.#child.patientUntil) throw new Error('background_launch_timeout')
+    if (this.#child.state !== 'running' || this.#child.keepsEnding || now >= this.#child.patientUntil) throw new Error('background_launch_timeout')
     this.#deadline = Math.min(now + CONNECT_BUDGET_MS, this.#child.patientUntil)
     this.#report('retry')
   }
@@ -166,11 +172,15 @@ class Launch {
       const descriptor = await findDescriptor(dataDir)
       if (descriptor) {
         if (descriptor.pid !== this.#child.pid) this.#previousOwner = descriptor.pid
-        return (await ownerGone(dataDir, descriptor)) ? this.#startAndRetry() : this.#retry()
+        this.#silentSince ??= performance.now()
+        const silent = performance.now() - this.#silentSince >= SILENT_OWNER_MS
+        return silent || (await ownerGone(dataDir, descriptor)) ? this.#startAndRetry() : this.#retry()
       }
       if (this.#previousOwner !== undefined && processAlive(this.#previousOwner)) return this.#waitRetiring(this.#previousOwner)
       return this.#startAndRetry()
     }
+    // Whoever holds the folder replaces it.
+    if (UNREADABLE.includes(reason) && this.#child.state !== 'exited') return this.#startAndRetry()
     const descriptor = await findDescriptor(dataDir).catch(() => undefined)
     const gone = descriptor && (await ownerGone(dataDir, descriptor))
     if (this.#child.state === 'exited') {
@@ -215,7 +225,7 @@ class Launch {
   #retire(): void {
     this.#report('retiring_owner_exited')
     this.#previousOwner = undefined
-    this.#child.resetPause()
+    this.#child.startAfresh()
     this.#deadline = performance.now() + CONNECT_BUDGET_MS
   }
 

@@ -21,12 +21,15 @@ export interface OwnerProcessOptions {
 const PATIENCE_MS = 180_000
 const FIRST_PAUSE_MS = 100
 const MAX_PAUSE_MS = 1000
+const MAX_STARTS = 4
 
 /** The owner that a launch has started, and starts anew when that one has ended. */
 export class OwnerProcess {
   readonly #options: OwnerProcessOptions
-  #current: { pid: number | undefined; exited: boolean; patientUntil: number } | undefined
+  #current: { pid: number | undefined; exited: boolean } | undefined
   #pauseMs = FIRST_PAUSE_MS
+  #starts = 0
+  #firstStartAt = 0
 
   constructor(options: OwnerProcessOptions) {
     this.#options = options
@@ -41,9 +44,14 @@ export class OwnerProcess {
     return this.#current.exited ? 'exited' : 'running'
   }
 
-  /** Until then the current process is given time. */
+  /** Until then it is given time, counted from its first start. */
   get patientUntil(): number {
-    return this.#current?.patientUntil ?? 0
+    return this.#firstStartAt + PATIENCE_MS
+  }
+
+  /** It is no longer a matter of patience. */
+  get keepsEnding(): boolean {
+    return this.#starts > MAX_STARTS
   }
 
   /** Does nothing while there is one; one that keeps ending is started less and less often. */
@@ -59,15 +67,17 @@ export class OwnerProcess {
   }
 
   /** What kept it from running has gone. */
-  resetPause(): void {
+  startAfresh(): void {
     this.#pauseMs = FIRST_PAUSE_MS
+    this.#starts = 0
   }
 
   /** In a process group of its own and without our streams, the owner outlives us. */
   #spawn(): void {
     const { command, env, started, ended } = this.#options
     const child = spawn(command.file, command.args, { detached: true, stdio: 'ignore', env })
-    const current = { pid: child.pid, exited: false, patientUntil: performance.now() + PATIENCE_MS }
+    const current = { pid: child.pid, exited: false }
+    if (this.#starts++ === 0) this.#firstStartAt = performance.now()
     const onEnd = (): void => {
       current.exited = true
       ended()

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
+import { lockBrain } from './brainLock.ts'
 import { readDescriptor } from './descriptor.ts'
 import { reserveDescriptor } from './reservation.ts'
 
@@ -16,22 +17,11 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(dataDir, { recursive: true, force: true }))
 
-const deadPid = (): number => spawnSync(process.execPath, ['--version']).pid
-
-/** Leaves the folder as an owner does that was killed. */
-async function abandon(changes: { pid: number; utilityPid: number }): Promise<void> {
-  const { descriptor } = await reserveDescriptor({ dataDir, version: '1' })
-  const claimed = { ...descriptor, ...changes }
-  rmSync(inFolder('owner.json'))
-  writeFileSync(inFolder('owner.lock'), JSON.stringify({ ...claimed, utilityPid: null }))
-  writeFileSync(inFolder('owner.json'), JSON.stringify(claimed), { mode: 0o600 })
-}
-
 test('one owner at a time publishes itself and its brain, and gives the folder free', async () => {
   const owner = await reserveDescriptor({ dataDir, version: '1' })
   expect(await readDescriptor(dataDir)).toEqual(owner.descriptor)
   expect(statSync(inFolder('owner.json')).mode & 0o777).toBe(0o600)
-  await expect(reserveDescriptor({ dataDir, version: '1', writerLock: true })).rejects.toThrow('EEXIST')
+  await expect(reserveDescriptor({ dataDir, version: '1' })).rejects.toThrow('EEXIST')
 
   await Promise.all([owner.utility(11), owner.utility(12), owner.clearUtility(11)])
   expect((await readDescriptor(dataDir)).utilityPid).toBe(12)
@@ -54,30 +44,28 @@ test('an owner whose folder was removed can still end', async () => {
 })
 
 test('the claim of a dead owner is taken over, but only with the lock and only when its brain is dead too', async () => {
-  const pid = deadPid()
-  await abandon({ pid, utilityPid: process.pid })
+  await (await reserveDescriptor({ dataDir, version: '1' })).utility(process.pid)
+  const brain = lockBrain(dataDir)
   await expect(reserveDescriptor({ dataDir, version: '2', writerLock: true })).rejects.toThrow('EEXIST')
-
-  rmSync(inFolder('owner.json'))
-  rmSync(inFolder('owner.lock'))
-  await abandon({ pid, utilityPid: deadPid() })
+  brain?.release()
   await expect(reserveDescriptor({ dataDir, version: '2' })).rejects.toThrow('EEXIST')
   const successor = await reserveDescriptor({ dataDir, version: '2', writerLock: true })
   expect(await readDescriptor(dataDir)).toEqual(successor.descriptor)
 })
 
-test('a claim that was never published, and one whose process ids belong to others since, are taken over', async () => {
+test.each<[string, () => void]>([
+  ['was never published', () => rmSync(inFolder('owner.json'))],
+  ['is empty', () => ['owner.json', 'owner.lock'].forEach((name) => writeFileSync(inFolder(name), ''))],
+  ['others could write', () => chmodSync(inFolder('owner.json'), 0o666)],
+  ['came with a data folder that has moved', () => writeFileSync(inFolder('owner.json'), moved(readFileSync(inFolder('owner.json'), 'utf8')))],
+])('a record that %s keeps no owner from starting', async (_, spoil) => {
   await reserveDescriptor({ dataDir, version: '1' })
-  rmSync(inFolder('owner.json'))
-  writeFileSync(inFolder('owner.lock'), '')
+  spoil()
   await reserveDescriptor({ dataDir, version: '2', writerLock: true })
-
-  // As after a restart of the machine: the ids are in use, but by processes that are younger than the record.
-  const touched = spawnSync('touch', ['-d', '2001-01-01', inFolder('owner.json')])
-  expect(touched.status).toBe(0)
-  await reserveDescriptor({ dataDir, version: '3', writerLock: true })
-  expect((await readDescriptor(dataDir)).version).toBe('3')
+  expect((await readDescriptor(dataDir)).version).toBe('2')
 })
+
+const moved = (text: string): string => text.replace('background-runtime', 'elsewhere')
 
 test.each<[string, () => void, string]>([
   ['a folder open to others', () => chmodSync(inFolder('.'), 0o750), 'background_descriptor_permissions'],
@@ -91,14 +79,7 @@ test.each<[string, () => void, string]>([
     'background_descriptor_permissions',
   ],
   ['too much text', () => writeFileSync(inFolder('owner.json'), ' '.repeat(4097)), 'background_descriptor_permissions'],
-  [
-    'a socket elsewhere',
-    () => {
-      const text = readFileSync(inFolder('owner.json'), 'utf8')
-      writeFileSync(inFolder('owner.json'), text.replace('background-runtime', 'elsewhere'))
-    },
-    'background_endpoint_invalid',
-  ],
+  ['a socket elsewhere', () => writeFileSync(inFolder('owner.json'), moved(readFileSync(inFolder('owner.json'), 'utf8'))), 'background_endpoint_invalid'],
 ])('a reader refuses %s', async (_, spoil, reason) => {
   await reserveDescriptor({ dataDir, version: '1' })
   spoil()

@@ -7,8 +7,9 @@ import { writePrivateFile } from '#platform/base/privateFile.ts'
 import { createSerialQueue } from '#platform/base/serialQueue.ts'
 import { errorCode, unlessMissing } from '#platform/base/systemError.ts'
 
-import { DESCRIPTOR_NAME, MAX_DESCRIPTOR_BYTES, findDescriptor, ownerGone, readDescriptor } from './descriptor.ts'
-import { grantsOthers, isOwn, runtimeFolder, sameFile, secureDirectory, socketPath } from './runtimeFolder.ts'
+import { brainLives } from './brainLock.ts'
+import { DESCRIPTOR_NAME, findDescriptor } from './descriptor.ts'
+import { isOwn, runtimeFolder, secureDirectory, socketPath } from './runtimeFolder.ts'
 
 /** An owner's claim on its data folder, and the record by which clients find it. */
 export interface DescriptorReservation {
@@ -78,18 +79,13 @@ async function openClaim(folder: string, { dataDir, writerLock = false }: Reserv
   return create()
 }
 
-/** Whether the claim was left behind by an owner that died, and whose brain is gone too. */
+/**
+ * For the holder of the folder's lock, beside whom no owner runs: whether the brain of the one before has ended, too. What
+ * that one has written says nothing about it, for a crash may have damaged it, and its process ids may belong to others.
+ */
 async function isStale(dataDir: string, folder: string): Promise<boolean> {
-  const claimPath = join(folder, CLAIM_NAME)
-  const status = await lstat(claimPath)
-  if (!status.isFile() || status.size > MAX_DESCRIPTOR_BYTES || !isOwn(status) || grantsOthers(status)) return false
-  const published = await findDescriptor(dataDir)
-  // Its owner died before it published itself, and so before it had a brain.
-  if (!published) return true
-  const claimed = await readClaim(folder)
-  if (!sameOwner(claimed, published) || !(await ownerGone(dataDir, published))) return false
-  const again = await readDescriptor(dataDir)
-  return again.instance === published.instance && again.utilityPid === published.utilityPid && sameFile(status, await lstat(claimPath))
+  const status = await lstat(join(folder, CLAIM_NAME))
+  return status.isFile() && isOwn(status) && !brainLives(dataDir)
 }
 
 const sameOwner = (a: BackgroundDescriptor, b: BackgroundDescriptor): boolean =>

@@ -46,5 +46,3 @@ export const grantsOthers = (status: Stats): boolean => (status.mode & 0o077) !=
 
 /** Set-id and sticky bits count. */
 export const hasExactMode = (status: Stats, mode: number): boolean => (status.mode & 0o7777) === mode
-
-export const sameFile = (a: Stats, b: Stats): boolean => a.dev === b.dev && a.ino === b.ino

@@ -6,12 +6,14 @@ import { HostMethods } from '#contract/host/methods.ts'
 import type { RoutineControl } from '#contract/routines/power.ts'
 import { framePort } from '#contract/rpc/framePort.ts'
 import { createPeer } from '#contract/rpc/peer.ts'
+import type { FileLock } from '#platform/base/fileLock.ts'
 import type { ShellPort } from '#platform/shell/api.ts'
 import type { ParentPort } from '#platform/shell/child/parentPort.ts'
 
 import { logCrashes } from '../../log/crashes.ts'
 import { createLogger, type Logger } from '../../log/logger.ts'
 import { createRedactor } from '../../log/redactor.ts'
+import { lockBrain } from '../../startup/brainLock.ts'
 import { bundleIdentity } from '../../startup/bundleIdentity.ts'
 import { businessPorts } from './businessPorts.ts'
 import { scheduleCacheFlush } from './cacheFlush.ts'
@@ -59,6 +61,8 @@ class BrainProcess {
   readonly #settings: SettingsObserver
   readonly #origin = new AsyncLocalStorage<RequestSource>()
   readonly #stopping = new AbortController()
+  /** Freed by the end of this process, and by nothing before it. */
+  #lock: FileLock | undefined
   #runtime: BrainRuntime | undefined
   #starting: Promise<BrainRuntime> | undefined
   #endListening: (() => void) | undefined
@@ -113,6 +117,8 @@ class BrainProcess {
     const identity = bundleIdentity(process.argv[1] ?? '', version)
     const [module, build] = await Promise.all([this.#loadRuntime(), identity, this.#reachHost()])
     signal.throwIfAborted()
+    this.#lock = lockBrain(bootstrap.dataDir)
+    if (!this.#lock) throw new Error('brain_still_running')
     this.#runtime = await module.startDesktopBrain({
       ...bootstrap,
       version: `${version}:${build}`,

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
+import { join } from 'node:path'
 
 import { Emitter } from '../../base/event.ts'
+import { type FileLock, lockFile } from '../../base/fileLock.ts'
 import type { Cancellable, ShellApp } from '../api.ts'
 import { cpuSeconds } from './cpuSeconds.ts'
 import { preferredLanguages } from './languages.ts'
-import { type FolderLock, lockFolder } from './lock.ts'
 import { receiveLaunches, sendLaunch } from './secondLaunch.ts'
 
 export interface AppOptions {
@@ -46,7 +47,7 @@ export class App implements ShellApp {
   readonly onAllWindowsClosed = this.#allWindowsClosed.event
   readonly #windows: OpenWindows
   #dataFolder: string | undefined
-  #lock: FolderLock | undefined
+  #lock: FileLock | undefined
   #quitting = false
   /** Settles when the holder of the folder has this launch's command line. */
   #delivered: Promise<void> | undefined
@@ -86,7 +87,7 @@ export class App implements ShellApp {
   lock(): boolean {
     if (this.#lock) return true
     const folder = this.dataFolder
-    this.#lock = lockFolder(folder)
+    this.#lock = lockFile(join(folder, 'instance.lock'))
     if (!this.#lock) {
       this.#delivered = sendLaunch(folder, this.argv)
       return false
