@@ -6,6 +6,7 @@ import { useNavigation } from '../base/navigation.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { useDisplayConversation } from '../common/useDisplayConversation.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
+import { StillAvatars } from '../kit/blinking.ts'
 import { Button } from '../kit/Button.tsx'
 import { useT } from '../kit/texts.ts'
 import { useReadWhileShown } from '../sidebar/useReadWhileShown.ts'
@@ -58,7 +59,7 @@ function BotChat({ bot, drafts }: { bot: Bot; drafts: Map<string, string> }) {
         </div>
       )}
       {!messages && (failed ? <Unreadable onRetry={retry} /> : <div className={styles['space']} />)}
-      {messages && !isNew && <MessageList bot={bot} messages={messages} complete={complete} />}
+      {messages && !isNew && <StillAvatars value><MessageList bot={bot} messages={messages} complete={complete} /></StillAvatars>}
       <Composer name={bot.name} running={runId !== undefined} drafts={drafts} conversation={bot.id} onSend={send} onStop={stop} />
     </main>
   )

@@ -29,7 +29,7 @@ export function MessageList({ bot, messages, complete }: MessageListProps) {
     scroller.current?.scrollTo(0, 0)
   }, [newestOwn])
   return (
-    <div ref={scroller} className={styles['scroller']}>
+    <div ref={scroller} tabIndex={0} className={styles['scroller']}>
       <ol className={styles['list']} style={userBubbleStyle(bot.avatarColor)} aria-label={bot.name}>
         {complete && <li className={styles['time']}>{t('chat.noMoreHistory')}</li>}
         {messages.map((message, index) => (

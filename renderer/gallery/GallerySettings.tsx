@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useMemo, useState } from 'react'
 
 import { resolveLanguage } from '#contract/text/language.ts'
 import { createTranslator } from '#contract/text/translator.ts'
@@ -25,6 +25,9 @@ export function GallerySettings({ children }: { children: ReactNode }) {
       },
     }
   }, [appearance])
+  useLayoutEffect(() => {
+    document.documentElement.lang = value.language === 'zh' ? 'zh-CN' : 'en'
+  }, [value.language])
   return (
     <SettingsContext value={value}>
       <TextsContext value={value}>

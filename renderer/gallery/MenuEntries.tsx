@@ -14,7 +14,7 @@ export function MenuEntries() {
         <Icon name="folder" size={16} />
         {say('在文件夹中显示', 'Show in folder')}
       </Button>
-      <Button variant="ghost">
+      <Button variant="ghost" danger>
         <Icon name="trash" size={16} />
         {say('删除', 'Delete')}
       </Button>

@@ -34,6 +34,11 @@ export function Controls() {
           <Icon name="send" strokeWidth={2.2} />
         </IconButton>
       </Exhibit>
+      <Exhibit name="Button that deletes">
+        <Button danger>{say('删除', 'Delete')}</Button>
+        <Button danger variant="secondary">{say('删除', 'Delete')}</Button>
+        <Button danger variant="ghost">{say('删除', 'Delete')}</Button>
+      </Exhibit>
       <Exhibit name="Button, loading and disabled">
         <Button loading>{say('正在保存', 'Saving')}</Button>
         <Button disabled>{say('保存', 'Save')}</Button>

@@ -81,7 +81,7 @@ function Editor({ close }: { close: () => void }) {
           footer={
             <>
               <Button variant="ghost" onClick={() => setAsks(false)}>{say('继续编辑', 'Keep editing')}</Button>
-              <Button onClick={close}>{say('放弃', 'Discard')}</Button>
+              <Button danger onClick={close}>{say('放弃', 'Discard')}</Button>
             </>
           }
         >

@@ -1,9 +1,10 @@
-import { type AnimationEvent, type CSSProperties, useState } from 'react'
+import { useContext, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
 import styles from './Avatar.module.css'
 import { type AvatarEyes, avatarEyes, avatarPaths, type AvatarShape, avatarShapes, type AvatarState } from './avatarPaths.ts'
+import { keepBlinking, StillAvatars } from './blinking.ts'
 import { classes } from './classes.ts'
 import { type AvatarColor, avatarColors } from './tones.ts'
 
@@ -37,16 +38,11 @@ export function Avatar({
   className,
 }: AvatarProps) {
   const [failedImage, setFailedImage] = useState<string>()
-  const style: CSSProperties & { '--blink-delay': string } = {
-    width: size,
-    height: size,
-    // Bots of different shapes don't blink together.
-    '--blink-delay': `${(avatarShapes.indexOf(shape) * 0.7).toFixed(1)}s`,
-  }
+  const blinks = !useContext(StillAvatars) && (state === 'idle' || state === 'waiting')
   const eyeColor = color === 'gray' ? 'var(--avatar-eye-gray)' : 'var(--avatar-eye)'
   const { body, filled, stroked, strokeWidth } = avatarPaths(shape, eyes, state)
   return (
-    <span data-state={state} style={style} className={classes(styles['avatar'], className)}>
+    <span data-state={state} style={{ width: size, height: size }} className={classes(styles['avatar'], className)}>
       {image && image !== failedImage ? (
         <img src={image} width={size} height={size} alt={label} draggable={false} onError={() => setFailedImage(image)} />
       ) : (
@@ -54,7 +50,7 @@ export function Avatar({
           {label && <title>{label}</title>}
           {color === 'ink' && <path d={body} className={styles['edge']} />}
           <path d={body} fill={`var(--avatar-${color})`} stroke={`var(--avatar-${color})`} strokeWidth={6} strokeLinejoin="round" />
-          <g className={styles['eyes']} onAnimationEnd={blinkAgain}>
+          <g className={styles['eyes']} ref={blinks ? keepBlinking : undefined}>
             <path d={filled} fill={eyeColor} />
             <path d={stroked} fill="none" stroke={eyeColor} strokeWidth={strokeWidth} strokeLinecap="round" strokeLinejoin="round" />
           </g>
@@ -62,11 +58,6 @@ export function Avatar({
       )}
     </span>
   )
-}
-
-/** An endless animation has the page drawn sixty times a second, also in the long time between two blinks. */
-function blinkAgain({ currentTarget }: AnimationEvent<SVGGElement>): void {
-  for (const animation of currentTarget.getAnimations()) animation.play()
 }
 
 /** As a Bot's record keeps it: names that nobody has checked. */

@@ -1,6 +1,7 @@
 import { type CSSProperties, type FieldsetHTMLAttributes, useId } from 'react'
 
 import { classes } from './classes.ts'
+import { nameWhenCut } from './nameWhenCut.ts'
 import styles from './SegmentedControl.module.css'
 
 interface Option<Value extends string> {
@@ -43,7 +44,7 @@ export function SegmentedControl<Value extends string>({
               disabled={option.disabled}
               onChange={() => onValueChange(option.value)}
             />
-            <span>{option.label}</span>
+            <span className={styles['text']} onPointerEnter={option.title ? undefined : nameWhenCut}>{option.label}</span>
           </label>
         ))}
       </div>

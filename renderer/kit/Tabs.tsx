@@ -1,6 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, useRef } from 'react'
 
 import { classes } from './classes.ts'
+import { nameWhenCut } from './nameWhenCut.ts'
 import styles from './Tabs.module.css'
 
 export interface TabsProps<Value extends string> {
@@ -44,7 +45,7 @@ export function Tabs<Value extends string>({ label, tabs, value, onValueChange, 
           className={styles['tab']}
           onClick={() => onValueChange(tab.value)}
         >
-          {tab.label}
+          <span className={styles['text']} onPointerEnter={nameWhenCut}>{tab.label}</span>
           {tab.count !== undefined && <small className={styles['count']}>{tab.count}</small>}
         </button>
       ))}

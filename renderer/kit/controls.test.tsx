@@ -5,6 +5,8 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 
 import { BotAvatar } from './Avatar.tsx'
+import { StillAvatars } from './blinking.ts'
+import { Button } from './Button.tsx'
 import { CachedGroupAvatar } from './CachedAvatar.tsx'
 import { SegmentedControl } from './SegmentedControl.tsx'
 import { SettingsFold } from './settings/SettingsFold.tsx'
@@ -41,6 +43,43 @@ test('a switch tells what was asked for, unless its caller took the click', asyn
   await rerender(<Switch label="Sound" checked onCheckedChange={change} onClick={(event) => event.preventDefault()} />)
   await page.getByRole('switch').click()
   expect(change.mock.calls).toEqual([[false]])
+})
+
+test('a button at work keeps the focus and takes no press, nor does its form', async () => {
+  const press = vi.fn()
+  const form = (loading: boolean) => (
+    <form onSubmit={(event) => { event.preventDefault(); press('sent') }}>
+      <input aria-label="Name" />
+      <Button type="submit" loading={loading} onClick={() => press('pressed')}>Save</Button>
+    </form>
+  )
+  const { rerender } = await render(form(false))
+  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  await rerender(form(true))
+  await userEvent.keyboard('{Enter}{Shift>}{Tab}{/Shift}{Enter}{Tab}')
+  await expect.element(page.getByRole('button', { name: 'Save' })).toHaveFocus()
+  expect(press.mock.calls).toEqual([['pressed'], ['sent']])
+})
+
+test('of all avatars one blinks at a time, and none in a list', async () => {
+  vi.useFakeTimers()
+  await render(
+    <>
+      <BotAvatar label="a" />
+      <BotAvatar label="b" />
+      <BotAvatar label="c" state="working" />
+      <StillAvatars value><BotAvatar label="d" /></StillAvatars>
+    </>,
+  )
+  const blinking = (): (string | null | undefined)[] =>
+    document.getAnimations().map(({ effect }) => effect instanceof KeyframeEffect ? effect.target?.closest('svg')?.ariaLabel : null)
+  expect(blinking()).toEqual([])
+  for (let round = 0; round < 8; round += 1) {
+    vi.advanceTimersToNextTimer()
+    expect(blinking()).toEqual([expect.stringMatching(/[ab]/)])
+    for (const animation of document.getAnimations()) animation.finish()
+  }
+  vi.useRealTimers()
 })
 
 test('a field is described by its hint and then its fault', async () => {

@@ -12,6 +12,7 @@ import { DateField } from './dates/DateField.tsx'
 import { AppDialog } from './dialog/AppDialog.tsx'
 import { Overlay } from './dialog/Overlay.tsx'
 import { PopupMenu } from './menu/PopupMenu.tsx'
+import { SegmentedControl } from './SegmentedControl.tsx'
 
 afterEach(() => localStorage.clear())
 
@@ -113,6 +114,32 @@ test('a dialog closes once, beside a screen that renders all the time, and not a
   for (let frame = 1; closed.mock.calls.length === 0; frame += 1) await rerender(<Editor onClosed={() => closed(frame)} />)
   expect(closed).toHaveBeenCalledOnce()
   expect(closed.mock.calls[0]?.[0]).toBeGreaterThan(0)
+})
+
+test('Tab goes round inside a dialog, over a text that scrolls and a last choice of several', async () => {
+  await render(
+    <GallerySettings>
+      <Button>Outside</Button>
+      <Overlay
+        title="Terms"
+        close={() => {}}
+        footer={<SegmentedControl label="Answer" options={['yes', 'no'].map((value) => ({ value, label: value }))} value="yes" onValueChange={() => {}} />}
+      >
+        <p style={{ height: 2000 }}>Long text</p>
+      </Overlay>
+    </GallerySettings>,
+  )
+  const text = page.getByText('Long text').element().parentElement
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(text)
+  await userEvent.keyboard('{End}')
+  await expect.poll(() => text?.scrollTop).toBeGreaterThan(0)
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement).toBe(page.getByRole('radio', { name: 'yes' }).element())
+  await userEvent.keyboard('{Tab}')
+  expect(focused()).toBe('Close')
+  await userEvent.keyboard('{Shift>}{Tab}{Tab}{/Shift}')
+  expect(document.activeElement).toBe(text)
 })
 
 test('an application dialog folds what is unfolded before it closes, and may refuse to close', async () => {

@@ -52,14 +52,14 @@ export function ComboboxCard({
   const [query, setQuery] = useState('')
   const [wanted, setWanted] = useState<string>()
   useComboboxPosition(trigger, card, minWidth)
-  const { shown, remaining } = useMatches(options, query)
+  const { shown, remaining } = useMatches(options, query, value)
   const enabled = shown.filter((option) => !option.disabled)
-  const active = enabled.find((option) => option.value === wanted) ?? enabled[0]
+  const active = enabled.find((option) => option.value === (wanted ?? (query === '' ? value : undefined))) ?? enabled[0]
   const activeId = active && optionId(listId, active.value)
 
   useEffect(() => {
-    if (activeId) document.getElementById(activeId)?.scrollIntoView({ block: 'nearest' })
-  }, [activeId])
+    if (card && activeId) document.getElementById(activeId)?.scrollIntoView({ block: 'nearest' })
+  }, [card, activeId])
 
   const step = (distance: 1 | -1): void => {
     const index = active ? enabled.indexOf(active) : 0

@@ -1,3 +1,4 @@
+import { StillAvatars } from '../blinking.ts'
 import { classes } from '../classes.ts'
 import { Icon } from '../Icon.tsx'
 import styles from './ComboboxList.module.css'
@@ -43,18 +44,20 @@ export function ComboboxList({ id, labelId, options, value, active, onActiveChan
     </button>
   )
   return (
-    <div id={id} role="listbox" aria-labelledby={labelId} className={styles['list']}>
-      {runs(options).map(({ title, members }) =>
-        title ? (
-          <fieldset key={members[0]?.value} className={styles['section']}>
-            <legend className={styles['title']}>{title}</legend>
-            {members.map(row)}
-          </fieldset>
-        ) : (
-          members.map(row)
-        ),
-      )}
-    </div>
+    <StillAvatars value>
+      <div id={id} role="listbox" aria-labelledby={labelId} className={styles['list']}>
+        {runs(options).map(({ title, members }) =>
+          title ? (
+            <fieldset key={members[0]?.value} className={styles['section']}>
+              <legend className={styles['title']}>{title}</legend>
+              {members.map(row)}
+            </fieldset>
+          ) : (
+            members.map(row)
+          ),
+        )}
+      </div>
+    </StillAvatars>
   )
 }
 

@@ -45,6 +45,14 @@ test('a long list shows its beginning and counts the rest', async () => {
   expect([shown().length, document.querySelector('[role=status]')?.textContent]).toEqual([200, '50 more'])
 })
 
+test('a list opens at the chosen option, however far down it is', async () => {
+  const choose = await open(Array.from({ length: 250 }, (_, index) => ({ value: `${index}`, label: `Option ${index}` })), vi.fn(), '230')
+  expect([shown().at(-1), document.querySelector('[role=status]')?.textContent]).toEqual(['Option 230', '50 more'])
+  await expect.element(page.getByRole('option', { selected: true })).toBeInViewport()
+  await userEvent.keyboard('{ArrowUp}{Enter}')
+  expect(choose.mock.calls).toEqual([['198']])
+})
+
 test('the arrows pass over what can’t be chosen, stop at the ends, and the chosen value is told again', async () => {
   const choose = await open(
     [{ value: 'a', label: 'A' }, { value: 'b', label: 'B', disabled: true }, { value: 'c', label: 'C' }],

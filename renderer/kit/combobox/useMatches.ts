@@ -10,8 +10,11 @@ export interface Matches<Option> {
   remaining: number
 }
 
-/** The options that hold every word of the query, those whose name begins with the first word before the others. */
-export function useMatches<Option extends ComboboxOption>(options: readonly Option[], query: string): Matches<Option> {
+/**
+ * The options that hold every word of the query, those whose name begins with the first word before the others. The
+ * chosen one is shown however many stand before it.
+ */
+export function useMatches<Option extends ComboboxOption>(options: readonly Option[], query: string, chosen?: string): Matches<Option> {
   const index = useMemo(
     () =>
       options.map((option) => ({
@@ -29,6 +32,9 @@ export function useMatches<Option extends ComboboxOption>(options: readonly Opti
       ...matches.filter(({ name }) => name.startsWith(first)),
       ...matches.filter(({ name }) => !name.startsWith(first)),
     ]
-    return { shown: ordered.slice(0, MAX_SHOWN).map(({ option }) => option), remaining: Math.max(0, ordered.length - MAX_SHOWN) }
-  }, [index, query])
+    const shown = ordered.slice(0, MAX_SHOWN)
+    const hidden = ordered.slice(MAX_SHOWN).find(({ option }) => option.value === chosen)
+    if (hidden) shown.splice(-1, 1, hidden)
+    return { shown: shown.map(({ option }) => option), remaining: ordered.length - shown.length }
+  }, [index, query, chosen])
 }

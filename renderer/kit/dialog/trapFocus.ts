@@ -1,12 +1,12 @@
 import type { KeyboardEvent } from 'react'
 
-const stops = 'button, input, select, textarea, a[href], [tabindex="0"], summary'
+import { tabStops } from '../tabStops.ts'
 
 /** Lets Tab go round inside a dialog; it would leave the page otherwise. */
 export function trapFocus(event: KeyboardEvent<HTMLDialogElement>): void {
   const dialog = event.currentTarget
   if (event.key !== 'Tab' || belongsToInner(event.target, dialog)) return
-  const elements = [...dialog.querySelectorAll<HTMLElement>(stops)].filter(isReachable)
+  const elements = tabStops(dialog)
   const first = elements[0]
   const last = elements.at(-1)
   const focused = document.activeElement
@@ -26,6 +26,3 @@ function belongsToInner(target: EventTarget, dialog: Element): boolean {
   const owner = target instanceof Element ? target.closest('dialog') : null
   return owner !== null && owner !== dialog
 }
-
-const isReachable = (element: HTMLElement): boolean =>
-  element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert], [hidden]')

@@ -1,10 +1,12 @@
 import type { KeyboardEvent } from 'react'
 
+import { tabStops } from '../tabStops.ts'
+
 /** Lets Tab go round inside a card. */
 export function trapTab(event: KeyboardEvent, root: Element): void {
-  const stops = root.querySelectorAll<HTMLElement>('button:enabled:not([tabindex="-1"]), input:enabled')
+  const stops = tabStops(root)
   const first = stops[0]
-  const last = stops[stops.length - 1]
+  const last = stops.at(-1)
   const [end, other] = event.shiftKey ? [first, last] : [last, first]
   if (!other || document.activeElement !== end) return
   event.preventDefault()

@@ -1,0 +1,34 @@
+import { MessageList } from '../chat/MessageList.tsx'
+import { StillAvatars } from '../kit/blinking.ts'
+import styles from './chat.module.css'
+import { useWords } from './useWords.ts'
+
+const bot = {
+  id: '00000000-0000-4000-8000-000000000001', name: 'Rosa', isMain: true, category: 'chat', systemPrompt: '',
+  avatarShape: 'cat', avatarColor: 'teal', avatarEyes: 'dot', modelProvider: null, modelId: null, thinkingLevel: 'off',
+  createdAt: '2026-03-04T08:00:00.000Z', updatedAt: '2026-03-04T08:00:00.000Z',
+} as const
+
+/** A conversation longer than the window, while its last reply is written. */
+export function Conversation() {
+  const say = useWords()
+  const texts = [
+    say('帮我列一下周末徒步要带的东西。', 'What should I pack for a weekend hike?'),
+    say('睡袋、炉子和足够两天的水。\n\n天气预报说周日有雨，带上雨衣。', 'A sleeping bag, the stove and water for two days.\n\nRain is forecast for Sunday, so take a coat.'),
+  ]
+  const messages = Array.from({ length: 24 }, (_, index) => ({
+    id: `${index}`,
+    role: index % 2 === 0 ? ('user' as const) : ('assistant' as const),
+    content: texts[index % 2] ?? '',
+    status: index === 23 ? ('streaming' as const) : ('done' as const),
+    errorCode: null,
+    createdAt: new Date(Date.UTC(2026, 2, 4, 8, index * 5)).toISOString(),
+  }))
+  return (
+    <main className={styles['chat']}>
+      <StillAvatars value>
+        <MessageList bot={bot} messages={messages} complete />
+      </StillAvatars>
+    </main>
+  )
+}
