@@ -1,4 +1,5 @@
 import { userText, type KeptMessage, type ToolCallPart, type ToolMessage } from '../models/message.ts'
+import { MAX_SENT } from './pictures.ts'
 import type { SessionEntry } from './session.ts'
 
 /** A message as a request carries it, with the entry of the session that it comes from. */
@@ -83,8 +84,12 @@ export function messageTokens(message: KeptMessage): number {
   }, 4)
 }
 
-export const contextTokens = (messages: readonly ContextMessage[]): number =>
-  messages.reduce((sum, { message }) => sum + messageTokens(message), 0)
+export function contextTokens(messages: readonly ContextMessage[]): number {
+  const pictures = messages.reduce((count, { message }) => count + (message.role === 'system' ? 0 : message.content.filter(isPicture).length), 0)
+  return messages.reduce((sum, { message }) => sum + messageTokens(message), 0) - Math.max(0, pictures - MAX_SENT) * IMAGE_TOKENS
+}
+
+const isPicture = ({ type }: { type: string }): boolean => type === 'image' || type === 'picture'
 
 /** Keeps the beginning and the end of a long text, where what matters usually stands, within a number of characters. */
 export function truncateMiddle(text: string, limit: number): string {

@@ -7,7 +7,7 @@ import { unlessMissing } from '../base/systemError.ts'
 import type { ImagePart, KeptMessage, ModelMessage, PicturePart, TextPart } from '../models/message.ts'
 
 /** Providers take hardly more in one request. */
-const MAX_SENT = 20
+export const MAX_SENT = 20
 const MAX_SENT_BYTES = 20 * 1024 * 1024
 
 /** The pictures of one session, each in a file that is named by the digest of what it holds. */
@@ -69,7 +69,7 @@ export class Pictures {
 }
 
 const describe = ({ mediaType, data }: ImagePart): PicturePart =>
-  ({ type: 'picture', mediaType, name: createHash('sha256').update(data).digest('hex'), size: sizeOf(data) })
+  ({ type: 'picture', mediaType, name: createHash('sha256').update(data, 'latin1').digest('hex'), size: sizeOf(data) })
 
 const sizeOf = (data: string): number => Buffer.byteLength(data, 'base64')
 

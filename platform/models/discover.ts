@@ -4,6 +4,11 @@ import type { ModelEndpoint } from './adapter.ts'
 import { failureOfStatus, modelFailure, ModelFailure } from './failure.ts'
 import { modelFetch } from './modelFetch.ts'
 
+/** Several times the longest list of any provider. */
+const MAX_LIST_BYTES = 8 * 1024 * 1024
+/** A longer one names no model, and every page that lists the others would have to carry it. */
+const MAX_NAME = 200
+
 export interface OfferedModel {
   readonly id: string
   readonly name?: string | undefined
@@ -16,16 +21,18 @@ export async function listOfferedModels(endpoint: ModelEndpoint, signal: AbortSi
     const response = await modelFetch(`${endpoint.baseUrl.replace(/\/+$/, '')}/models${query}`, {
       headers: { accept: 'application/json', ...headers, ...endpoint.headers },
       signal,
-    })
+    }, MAX_LIST_BYTES)
     if (!response.ok) throw failureOfStatus(response.status, await response.text())
     const list = listSchema.safeParse(await response.json())
     if (!list.success) throw new ModelFailure('provider_error', 'The list of models cannot be read')
-    return [...new Map(list.data.map((model) => [model.id, model])).values()]
+    return [...new Map(list.data.filter(({ id }) => id.length <= MAX_NAME).map((model) => [model.id, shorten(model)])).values()]
   } catch (error) {
     signal.throwIfAborted()
     throw error instanceof SyntaxError ? new ModelFailure('provider_error', error.message) : modelFailure(error)
   }
 }
+
+const shorten = ({ id, name }: OfferedModel): OfferedModel => ({ id, name: name?.slice(0, MAX_NAME) })
 
 const text = z.string().min(1)
 const listSchema = z.union([

@@ -9,12 +9,12 @@ const MAX_REFUSAL_BYTES = 1024 * 1024
  * `fetch` for requests that carry keys and conversations to a server that a person named: a redirect takes them to no
  * other host, and an answer without an end does not fill the memory.
  */
-export async function modelFetch(address: string | URL | Request, init: RequestInit = {}): Promise<Response> {
+export async function modelFetch(address: string | URL | Request, init: RequestInit = {}, maxBytes = MAX_ANSWER_BYTES): Promise<Response> {
   let url = new URL(address instanceof Request ? address.url : address)
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     const response = await fetch(url, { ...init, redirect: 'manual' })
     const location = response.status >= 300 && response.status < 400 ? response.headers.get('location') : null
-    if (location === null) return limited(response)
+    if (location === null) return limited(response, response.ok ? maxBytes : MAX_REFUSAL_BYTES)
     await response.body?.cancel()
     const target = new URL(location, url)
     const isDowngrade = url.protocol === 'https:' && target.protocol !== 'https:'
@@ -24,9 +24,9 @@ export async function modelFetch(address: string | URL | Request, init: RequestI
   throw new ModelFailure('provider_rejected', 'Redirected too often')
 }
 
-function limited(response: Response): Response {
+function limited(response: Response, maxBytes: number): Response {
   if (!response.body) return response
-  let left = response.ok ? MAX_ANSWER_BYTES : MAX_REFUSAL_BYTES
+  let left = maxBytes
   const count = new TransformStream<Uint8Array, Uint8Array>({
     transform(chunk, controller) {
       left -= chunk.length

@@ -137,8 +137,15 @@ test('an abort ends a reply at once with its own reason', async () => {
   await expect(reading).rejects.toBe(reason)
 })
 
-test('an endpoint tells which models it has', async () => {
+test('an endpoint tells which models it has, within reason', async () => {
   const { signal } = new AbortController()
+  await using endless = await startServer(({ url }, response) => {
+    const id = 'x'.repeat(url?.startsWith('/long') ? 1000 : 20_000_000)
+    response.setHeader('content-type', 'application/json').end(JSON.stringify({ data: [{ id }, { id: 'short', display_name: 'x'.repeat(1000) }] }))
+  })
+  const list = (path: string) => listOfferedModels({ api: 'openai-completions', baseUrl: `http://127.0.0.1:${endless.port}${path}` }, signal)
+  expect(await list('/long')).toEqual([{ id: 'short', name: 'x'.repeat(200) }])
+  await expect(list('/endless')).rejects.toMatchObject({ reason: 'provider_error' })
   expect(await listOfferedModels({ api: 'openai-completions', baseUrl: server.baseUrl }, signal)).toEqual([{ id: testModel }])
   await expect(listOfferedModels({ api: 'openai-completions', baseUrl: `${server.baseUrl}/elsewhere` }, signal)).rejects.toMatchObject({ reason: 'provider_rejected' })
 })

@@ -3,6 +3,7 @@ import type { LanguageModelV3FinishReason, LanguageModelV3FunctionTool, Language
 import { connectModel, providerOptions, type ModelEndpoint, type ThinkingLevel } from './adapter.ts'
 import { modelFailure, ModelFailure } from './failure.ts'
 import type { AssistantMessage, ModelMessage, ModelTool, ProviderNotes, TextPart, ThinkingPart, ToolCallPart } from './message.ts'
+import { inTurns } from './inTurns.ts'
 import { promptOf } from './prompt.ts'
 
 export interface ModelRequest {
@@ -48,7 +49,7 @@ export async function* streamModel(request: ModelRequest): AsyncGenerator<ModelP
       ...(request.maxTokens && { maxOutputTokens: request.maxTokens }),
       ...(request.tools?.length && { tools: request.tools.map(declare) }),
     })
-    yield* readReply(stream)
+    yield* inTurns(readReply(stream))
   } catch (error) {
     signal.throwIfAborted()
     throw modelFailure(error)
