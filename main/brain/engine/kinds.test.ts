@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import { userText } from '#platform/models/message.ts'
+
+import { type ModelServer, startModelServer, testModel } from '../../../test/modelServer.ts'
+import { type Brain, defineService } from '../brain.ts'
+import { defineExtension } from '../extensions/extension.ts'
+import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
+import { silentOutlet } from './outlet.ts'
+import type { RunRequest } from './runContext.ts'
+import { runs } from './runs.ts'
+
+let server: ModelServer
+let folder: Awaited<ReturnType<typeof createDataFolder>>
+let running: TestBrain
+let brain: Brain
+/** What a wake of the main Bot needs at least. */
+let wake: RunRequest
+
+beforeEach(async () => {
+  server = await startModelServer()
+  folder = await createDataFolder()
+  running = await startTestBrain(folder.path, {
+    services: { access: defineService((owner) => (brain = owner), { isFirst: true }) },
+    extensions: {
+      patience: defineExtension((api, _, run) => {
+        api.on('turn_end', () => {
+          if (run.request.kind === 'wake' && run.session.entries.length > 4) run.finish('had_enough')
+        })
+      }),
+    },
+  })
+  const { id: provider } = await running.client.call('customProviders.upsert', {
+    name: 'Mine', baseUrl: server.baseUrl, api: 'openai-completions', models: [{ id: testModel }],
+  })
+  await running.client.call('settings.set', { initializeMainBot: true, defaultModel: { provider, id: testModel, thinkingLevel: 'off' } })
+  const bot = brain.store.bots.getMain()
+  if (!bot) throw new Error('No Bot')
+  const topicId = brain.store.topics.currentDm(bot.id).id
+  wake = { kind: 'wake', bot, topicId, input: [{ message: userText('The timer rang') }], outlet: silentOutlet }
+})
+afterEach(async () => {
+  await running.stop()
+  await folder[Symbol.asyncDispose]()
+  await server[Symbol.asyncDispose]()
+})
+
+test('a run that nobody watches says nothing to the pages and its text to its caller', async () => {
+  const events: string[] = []
+  for (const event of ['chat.message', 'chat.delta', 'chat.status', 'chat.done'] as const) running.client.on(event, () => events.push(event))
+  const ended = new Promise((resolve) => runs(brain).onEnded(resolve))
+  const run = runs(brain).start({
+    ...wake,
+    cause: { automatic: true, triggerKey: 'timer:1' },
+    prompt: (sections) => sections.set('timer', 'You were woken by a timer.'),
+    offers: () => false,
+  })
+  expect(await run.ended).toMatchObject({ status: 'done', stopReason: 'stop', text: 'You said: The timer rang' })
+  expect(await ended).toMatchObject({ run: { id: run.id }, result: { status: 'done' } })
+  expect(brain.store.runs.trigger('timer:1')).toMatchObject({ id: run.id, kind: 'wake', automatic: true, status: 'done', messageId: null })
+  expect(server.requests[0]?.messages[0]?.content).toContain('You were woken by a timer.')
+  expect(server.requests[0]?.tools).toBeUndefined()
+  await running.client.call('chat.history', { botId: wake.bot.id })
+  expect(events).toEqual([])
+})
+
+test('a run begins once its caller\'s transaction has committed, and never when that failed', async () => {
+  const { database } = brain.store
+  expect(() => database.transaction(() => {
+    runs(brain).start({ ...wake, cause: { triggerKey: 'undone' } })
+    throw new Error('undone')
+  })).toThrow('undone')
+  const run = database.transaction(() => {
+    const started = runs(brain).start(wake)
+    expect(runs(brain).find(started.id)).toBeUndefined()
+    return started
+  })
+  await run.ended
+  expect(brain.store.runs.trigger('undone')).toBeUndefined()
+  expect(server.requests).toHaveLength(1)
+})
+
+test('an extension can end a run before its model does', async () => {
+  server.answer = () => ['Next', { tool: 'read_file', input: { path: 'a' } }]
+  const run = runs(brain).start(wake)
+  expect(await run.ended).toMatchObject({ status: 'done', stopReason: 'had_enough' })
+  expect(brain.store.runs.get(run.id)).toMatchObject({ status: 'done', stopReason: 'had_enough' })
+})
