@@ -39,7 +39,13 @@ function start(input: RuntimeInput, store: Store, { extensions, ...found }: Part
   const stopping = new AbortController()
   const services = new Services(found.services, logger)
   const activity = new Activity(input.interactiveAttached)
-  const peer = createPeer(input.port, { methods: Methods, events: Events })
+  const peer = createPeer(input.port, {
+    methods: Methods,
+    events: Events,
+    onError: ({ method, stage, issues = [] }) => {
+      if (stage !== 'handler') logger.warn({ module: 'brain', event: 'rpc_validation_failed', method, stage, issues })
+    },
+  })
   const brain: Brain = {
     host, logger, redactor, dataDir, dataDirDisplayPath, resourcesDir, version, platform, dev, store, extensions, activity,
     tools: Object.assign({}, ...Object.values(found.tools)),

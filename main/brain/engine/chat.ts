@@ -4,6 +4,8 @@ import type { ChatSend, ChatSent } from '#contract/app/chat.ts'
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAddition, ChatAdditionMode, ChatAppend } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
+import { MessageQuoteSchema } from '#contract/chat/quote.ts'
+import { recordedFact } from '#contract/chat/usage.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Conversation } from '#contract/topics/conversation.ts'
 import type { ImagePart, TextPart, UserMessage } from '#platform/models/message.ts'
@@ -23,6 +25,8 @@ type Files = Pick<ChatSend, 'attachments' | 'attachmentIds'>
 /** Takes what the person writes to a Bot, and lets the Bot answer it. */
 class Chat {
   readonly #brain: Brain
+  /** Messages whose files are being saved. */
+  readonly #sending = new Map<string, Promise<ChatSent>>()
   /** Additions whose files are being saved. */
   readonly #preparing = new Set<string>()
 
@@ -30,13 +34,21 @@ class Chat {
     this.#brain = brain
   }
 
-  /** Answers as soon as the message is stored; all that the Bot does with it comes later. */
+  /**
+   * Answers as soon as the message is stored; all that the Bot does with it comes later. A caller that never got the
+   * answer may send the same message again, which is then not answered twice.
+   */
   send(message: ChatSend): ChatSent | Promise<ChatSent> {
     const { botId, clientMessageId } = message
     const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
     if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
-    const repeated = clientMessageId === undefined ? undefined : sentBefore(this.#brain.store, clientMessageId)
-    return repeated ?? this.#withFiles(bot, message.topicId, message, (attachments) => accept(this.#brain, bot, message, attachments))
+    const id = clientMessageId ?? randomUUID()
+    const repeated = this.#sending.get(id) ?? sentBefore(this.#brain.store, id)
+    if (repeated) return repeated
+    const sent = this.#withFiles(bot, message.topicId, message, (attachments) => accept(this.#brain, bot, id, message, attachments))
+    if (!(sent instanceof Promise)) return sent
+    this.#sending.set(id, sent)
+    return sent.finally(() => this.#sending.delete(id))
   }
 
   /** Adds a message to a run that is under way. */
@@ -105,12 +117,12 @@ class Chat {
 export const chat = defineService((brain) => new Chat(brain))
 
 /** Stores a message together with the run that is to answer it and the reply's place, or nothing at all. */
-function accept(brain: Brain, bot: Bot, message: ChatSend, attachments: readonly ReadyAttachment[]): ChatSent {
+function accept(brain: Brain, bot: Bot, userMessageId: string, message: ChatSend, attachments: readonly ReadyAttachment[]): ChatSent {
   const { store } = brain
   return store.database.transaction(() => {
     const { id: conversationId } = topicFor(store, bot.id, message)
     const quote = message.replyToMessageId === undefined ? undefined : quoteOf(store, conversationId, message.replyToMessageId)
-    const [userMessageId, assistantMessageId] = [message.clientMessageId ?? randomUUID(), randomUUID()]
+    const assistantMessageId = randomUUID()
     const run = runsOf(brain).start({
       kind: 'chat',
       bot,
@@ -140,13 +152,18 @@ function accept(brain: Brain, bot: Bot, message: ChatSend, attachments: readonly
 const messageOf = (text: string, files: readonly (TextPart | ImagePart)[]): UserMessage =>
   ({ role: 'user', content: [...files, ...(text.trim() ? [{ type: 'text' as const, text }] : [])] })
 
-/** What a message that is stored already was answered with: a caller that never got the answer may send it again. */
+/** What was answered to a message that is stored already. */
 function sentBefore(store: Store, userMessageId: string): ChatSent | undefined {
   const question = store.messages.get(userMessageId)
   if (!question) return undefined
   const run = question.runId ? store.runs.get(question.runId) : undefined
   if (!run?.messageId) throw new RpcError(RpcErrorCodes.invalidParams, 'message_id_taken')
-  return { userMessageId, assistantMessageId: run.messageId, runId: run.id, conversationId: run.conversationId }
+  const quote = MessageQuoteSchema.safeParse(recordedFact(question, 'messageQuote')).data
+  return {
+    userMessageId, assistantMessageId: run.messageId, runId: run.id, conversationId: run.conversationId,
+    ...(quote && { quote }),
+    ...(question.attachments && { attachments: question.attachments }),
+  }
 }
 
 function insertUserMessage(

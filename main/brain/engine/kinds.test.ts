@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import * as z from 'zod'
 
 import { userText } from '#platform/models/message.ts'
 
@@ -6,6 +7,7 @@ import { type ModelServer, startModelServer, testModel } from '../../../test/mod
 import { type Brain, defineService } from '../brain.ts'
 import { defineExtension } from '../extensions/extension.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
+import { defineTool } from '../tools/tool.ts'
 import { silentOutlet } from './outlet.ts'
 import type { RunRequest } from './runContext.ts'
 import { runs } from './runs.ts'
@@ -14,6 +16,10 @@ let server: ModelServer
 let folder: Awaited<ReturnType<typeof createDataFolder>>
 let running: TestBrain
 let brain: Brain
+const echo = defineTool(
+  { description: 'Repeats', schema: z.object({ request: z.number().optional() }), attributes: { readOnly: true } },
+  () => async ({ request }) => `${request}`,
+)
 /** What a wake of the main Bot needs at least. */
 let wake: RunRequest
 
@@ -22,6 +28,7 @@ beforeEach(async () => {
   folder = await createDataFolder()
   running = await startTestBrain(folder.path, {
     services: { access: defineService((owner) => (brain = owner), { isFirst: true }) },
+    tools: { test: { echo } },
     extensions: {
       patience: defineExtension((api, _, run) => {
         api.on('turn_end', () => {
@@ -85,4 +92,15 @@ test('an extension can end a run before its model does', async () => {
   const run = runs(brain).start(wake)
   expect(await run.ended).toMatchObject({ status: 'done', stopReason: 'had_enough' })
   expect(brain.store.runs.get(run.id)).toMatchObject({ status: 'done', stopReason: 'had_enough' })
+})
+
+test.each([
+  ['asks without end', {}, (request: number) => [{ tool: 'read_file', input: { path: `${request}` } }], 'repeated_tool_failure', 20],
+  ['repeats itself', {}, () => [{ tool: 'echo', input: {} }], 'repeated_operation', 10],
+  ['uses up its limits', { modelRequests: 3 }, (request: number) => [{ tool: 'echo', input: { request } }], 'budget_exhausted', 3],
+])('a run whose model %s ends', async (_, limits, answer, code, requests) => {
+  server.answer = () => answer(server.requests.length)
+  const run = runs(brain).start({ ...wake, limits, kind: 'subtask' })
+  expect(await run.ended).toMatchObject({ status: 'error', code })
+  expect(server.requests).toHaveLength(requests)
 })

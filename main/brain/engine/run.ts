@@ -3,6 +3,8 @@ import type { Message } from '#contract/chat/message.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import type { AgentInput } from '#platform/agent/run.ts'
+import { isDiskFull } from '#platform/base/systemError.ts'
+import { sleep } from '#platform/base/wait.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 
 import type { Brain } from '../brain.ts'
@@ -26,6 +28,8 @@ export interface StoredRun {
 
 /** How a run ended, with the last reply. */
 export type RunResult = RunEnd & { readonly text: string }
+
+const STORE_RETRY_MS = 1000
 
 /** Ends a run before its model thinks that it is done. */
 class Finished extends Error {
@@ -111,7 +115,7 @@ export class Run {
     runs.recordStop(this.id, { code: 'user_stopped' })
     this.#stop.abort()
     // One that still waits for its turn ends now and not when the others are done.
-    if (runs.get(this.id)?.status === 'queued') this.#end({ status: 'aborted', code: 'aborted' })
+    if (runs.get(this.id)?.status === 'queued') void this.#end({ status: 'aborted', code: 'aborted' })
   }
 
   async execute(): Promise<void> {
@@ -135,13 +139,13 @@ export class Run {
         finish: (reason) => this.#stop.abort(new Finished(reason)),
       }, signal)
       this.#report()
-      this.#end({ status: 'done', stopReason, tokens: usage })
+      await this.#end({ status: 'done', stopReason, tokens: usage })
     } catch (error) {
       const { reason } = signal
-      if (reason instanceof Finished) return this.#end({ status: 'done', stopReason: reason.stopReason })
+      if (reason instanceof Finished) return await this.#end({ status: 'done', stopReason: reason.stopReason })
       if (signal.aborted) return this.#end({ status: 'aborted', code: 'aborted' })
       this.#report(error)
-      this.#end({ status: 'error', code: this.#log(error) })
+      await this.#end({ status: 'error', code: this.#log(error) })
     }
   }
 
@@ -167,7 +171,7 @@ export class Run {
   }
 
   /** Stores the end, then tells it. */
-  #end(outcome: Outcome): void {
+  async #end(outcome: Outcome): Promise<void> {
     if (this.#hasEnded) return
     this.#hasEnded = true
     this.announce()
@@ -175,13 +179,26 @@ export class Run {
     const end = { stopReason: outcome.status, ...outcome, model: { provider, id } }
     let failure: AgentErrorCode | undefined
     try {
-      this.#store(end)
+      await this.#storeWhenPossible(end)
     } catch (error) {
       // The next start ends it in the store; nobody can wait that long.
       failure = this.#log(error)
     }
     this.outlet.close(end, failure)
     this.#resolve({ ...end, text: this.outlet.text })
+  }
+
+  /** On a full disk the reply waits in memory until there is room. */
+  async #storeWhenPossible(end: RunEnd): Promise<void> {
+    for (let isFirst = true; ; isFirst = false) {
+      try {
+        return this.#store(end)
+      } catch (error) {
+        if (!isDiskFull(error) || this.#brain.stopping.aborted) throw error
+        if (isFirst) this.#brain.logger.warn({ module: 'run', event: 'run_end_waits_for_disk', runId: this.id })
+      }
+      await sleep(STORE_RETRY_MS, this.#brain.stopping).catch(() => {})
+    }
   }
 
   /** The whole reply and the run's end as one. */

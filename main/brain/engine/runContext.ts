@@ -1,5 +1,6 @@
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Message } from '#contract/chat/message.ts'
+import type { ExecutionLimits } from '#contract/execution/limits.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { AgentInput } from '#platform/agent/run.ts'
 import type { Session } from '#platform/agent/session.ts'
@@ -13,11 +14,6 @@ import type { ModelChoice, RunModel } from './runModel.ts'
 export type RunCause = Partial<
   Pick<RunRecord, 'userMessageId' | 'groupId' | 'taskId' | 'cycleId' | 'parentRunId' | 'afterRunId' | 'triggerKey' | 'automatic' | 'ancestry'>
 >
-
-export interface RunBudget {
-  /** How often the model may be asked. */
-  readonly requests: number
-}
 
 /** A run as its caller wants it. Only the first lines are always needed. */
 export interface RunRequest {
@@ -42,7 +38,7 @@ export interface RunRequest {
   readonly prompt?: (sections: Map<string, string>) => void
   /** Leaves tools out; as a rule all are offered. */
   readonly offers?: (tool: Tool, name: string) => boolean
-  readonly budget?: RunBudget
+  readonly limits?: Partial<ExecutionLimits>
   /** What becomes of a question to the person that nobody answers in time: it can still be answered, unless it expires. */
   readonly lateApproval?: 'expires'
   /** How the Bot remembers a message of the topic that it had no part in; none leaves it out. */

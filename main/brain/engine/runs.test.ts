@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
 import type { Name, Payload } from '#contract/rpc/tables.ts'
+import { RunsRepo } from '#store/runs/runsRepo.ts'
 import { openStore } from '#store/store.ts'
 import { createRun } from '#store/testStore.ts'
 
@@ -136,6 +137,21 @@ test('a reply that can\'t be stored goes on, its end is told as a failure, and t
   expect(await done).toMatchObject({ stopReason: 'stop' })
 })
 
+test('a reply that ends on a full disk is stored as soon as there is room', async () => {
+  const full = Object.assign(new Error('database or disk is full'), { code: 'ERR_SQLITE_ERROR', errcode: 13 })
+  const finish = vi.spyOn(RunsRepo.prototype, 'finish').mockImplementationOnce(() => { throw full })
+  try {
+    const done = next('chat.done')
+    await send('Hello')
+    expect(await done).toMatchObject({ stopReason: 'stop' })
+    expect(await history()).toMatchObject([{}, { status: 'done', content: 'You said: Hello' }])
+    expect(finish).toHaveBeenCalledTimes(2)
+    expect(brain.log).toEqual([expect.objectContaining({ event: 'run_end_waits_for_disk' })])
+  } finally {
+    finish.mockRestore()
+  }
+})
+
 test('a reply that a stop cuts off keeps its text and is shown as interrupted', async () => {
   heldReply()
   const begun = next('chat.delta')
@@ -218,12 +234,16 @@ test('messages of one topic wait for each other, those of another do not; either
   ])
 })
 
-test('a message that is sent again is not answered again', async () => {
-  const clientMessageId = crypto.randomUUID()
+test.each([
+  ['', {}],
+  [' with its files', { attachments: [{ kind: 'file', name: 'list.txt', mimeType: 'text/plain', data: 'YQ==' }] }],
+])('a message that is sent again%s is not answered again', async (_, files) => {
+  const message = { clientMessageId: crypto.randomUUID(), ...files }
   const done = next('chat.done')
-  const sent = await send('Once', { clientMessageId })
+  const [sent, meanwhile] = await Promise.all([send('Once', message), send('Once', message)])
   await done
-  expect(await send('Once', { clientMessageId })).toEqual(sent)
+  expect(meanwhile).toEqual(sent)
+  expect(await send('Once', message)).toMatchObject(sent)
   expect(server.requests).toHaveLength(1)
 })
 

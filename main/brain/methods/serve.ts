@@ -4,6 +4,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Peer } from '#contract/rpc/peer.ts'
 import { isNameOf } from '#contract/rpc/tables.ts'
 import type { tablesOfMethods } from '#contract/tables.generated.ts'
+import { errorCode, isDiskFull } from '#platform/base/systemError.ts'
 import { InvalidArgumentError } from '#store/base/errors.ts'
 import { BotNameTakenError } from '#store/bots/botName.ts'
 
@@ -19,11 +20,19 @@ export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
         const handler = handlersOf()[method]
         if (!handler) throw new RpcError(RpcErrorCodes.methodNotFound, 'method_not_found')
         const result = handler(params, context)
-        return result instanceof Promise ? result.catch(refuse) : result
+        return result instanceof Promise ? result.catch((error: unknown) => fail(method, error)) : result
       } catch (error) {
-        return refuse(error)
+        return fail(method, error)
       }
     })
+  }
+  const fail = (method: MethodName, error: unknown): never => {
+    const refusal = refusalOf(error)
+    const event = { module: 'brain', event: 'method_failed', method, code: refusal?.code ?? errorCode(error) ?? RpcErrorCodes.internal }
+    // What was refused for a good reason is nobody's fault; everything else is ours.
+    if (refusal) brain.logger.info(event)
+    else brain.logger.error({ ...event, ...(brain.dev && error instanceof Error && { stack: error.stack }) })
+    throw refusal ?? error
   }
   const made = new Map<string, Handlers>()
   for (const method of Object.keys(Methods)) {
@@ -38,10 +47,12 @@ export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
   }
 }
 
-/** What the store refuses is the caller's fault, and its words tell why. */
-function refuse(error: unknown): never {
-  if (error instanceof BotNameTakenError) throw new RpcError(RpcErrorCodes.botNameTaken, error.message)
-  throw error instanceof InvalidArgumentError ? new RpcError(RpcErrorCodes.invalidParams, error.message) : error
+/** A failure that the caller may hear of. What the store refuses is the caller's fault, and its words tell why. */
+function refusalOf(error: unknown): RpcError | undefined {
+  if (error instanceof RpcError) return error
+  if (error instanceof BotNameTakenError) return new RpcError(RpcErrorCodes.botNameTaken, error.message)
+  if (error instanceof InvalidArgumentError) return new RpcError(RpcErrorCodes.invalidParams, error.message)
+  return isDiskFull(error) ? new RpcError(RpcErrorCodes.internal, 'disk_full') : undefined
 }
 
 type Tables = typeof tablesOfMethods
