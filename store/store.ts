@@ -29,6 +29,7 @@ import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
 import { GroupPlansRepo } from './plans/groupPlansRepo.ts'
 import { ModelProvidersRepo } from './providers/modelProvidersRepo.ts'
+import { recover } from './recover.ts'
 import { BackgroundCommandsRepo } from './runs/backgroundCommandsRepo.ts'
 import { BotAutoCheckRepo } from './runs/botAutoCheckRepo.ts'
 import { ContinuationIntentsRepo } from './runs/continuationIntentsRepo.ts'
@@ -106,6 +107,11 @@ export class Store {
     this.database = database
     this.dataFolder = dataFolder
     this.redact = redact
+  }
+
+  /** At start-up, before anything else writes. */
+  recover(): void {
+    recover(this)
   }
 
   close(): void {

@@ -7,7 +7,6 @@ import { openStore, type Store } from '#store/store.ts'
 
 import { Activity } from './activity.ts'
 import type { Brain, Service } from './brain.ts'
-import { runs as runsOf } from './engine/runs.ts'
 import { scheduleWarmUp } from './engine/warmUp.ts'
 import { serveMethods } from './methods/serve.ts'
 import type { BrainRuntime, RuntimeInput } from './process/runtime.types.ts'
@@ -57,7 +56,7 @@ function start(input: RuntimeInput, store: Store, { extensions, ...found }: Part
   const preferences = new StoredRecord(store, 'background:preferences', BackgroundPreferencesSchema)
 
   input.startupProgress('runtime')
-  runsOf(brain).recover()
+  store.recover()
   ensureMainBot(store)
   services.startFirst(brain)
   serveMethods(peer, brain)

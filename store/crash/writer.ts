@@ -8,9 +8,7 @@ import { createRun, insertRow } from '../testStore.ts'
 // Started by the test beside it: writes without a pause until it is killed, and names each run that it has finished.
 
 const store = openStore(process.argv[2] ?? '', (text) => text)
-store.runs.recover()
-store.toolCalls.recover()
-store.drafts.recover()
+store.recover()
 const searchIndex = new ChatSearchIndex(store.database)
 const reclamation = new ImportReclamation(store.database)
 const botId = store.bots.ensureMainBot().id

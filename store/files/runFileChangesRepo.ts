@@ -8,7 +8,6 @@ import { IdSchema } from '#contract/common/id.ts'
 import { datetime } from '#contract/common/time.ts'
 
 import { workThrough } from '../base/boundedStep.ts'
-import type { SqlValue } from '../base/database.ts'
 import { columns, insertRow, now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
@@ -123,12 +122,7 @@ export class RunFileChangesRepo {
   latestRun({ groupId, conversationId, botId }: ChangesTarget): string | undefined {
     if (groupId !== undefined) return this.#latestOf('group_id = ?', groupId)
     if (conversationId !== undefined) return this.#latestOf('conversation_id = ? AND group_id IS NULL', conversationId)
-    return this.#id(
-      `SELECT run_id AS id FROM run_file_changes AS change
-      WHERE bot_id = ? AND EXISTS (SELECT 1 FROM runs WHERE runs.id = change.run_id AND runs.group_id IS NULL)
-      ORDER BY created_at DESC LIMIT 1`,
-      botId,
-    )
+    return this.#latestOf('bot_id = ? AND group_id IS NULL', botId)
   }
 
   /**
@@ -162,16 +156,11 @@ export class RunFileChangesRepo {
     }
   }
 
-  #latestOf(where: string, id: string): string | undefined {
-    return this.#id(
-      `SELECT id, (SELECT max(created_at) FROM run_file_changes WHERE run_id = runs.id) AS changed_at FROM runs
-      WHERE ${where} AND changed_at IS NOT NULL ORDER BY changed_at DESC LIMIT 1`,
-      id,
-    )
-  }
-
-  #id(sql: string, scopeId: SqlValue): string | undefined {
-    return this.#database.get<{ id: string }>(sql, IdSchema.parse(scopeId))?.id
+  #latestOf(where: string, scopeId: string | undefined): string | undefined {
+    return this.#database.get<{ id: string }>(
+      `SELECT id FROM runs WHERE ${where} AND files_changed_at IS NOT NULL ORDER BY files_changed_at DESC LIMIT 1`,
+      IdSchema.parse(scopeId),
+    )?.id
   }
 }
 

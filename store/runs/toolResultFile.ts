@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { chmodSync, closeSync, lstatSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, closeSync, existsSync, lstatSync, mkdirSync, openSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+
+import { workThrough } from '../base/boundedStep.ts'
+import type { Store } from '../store.ts'
 
 /** The most bytes of a tool's result that an event itself keeps. */
 export const TOOL_RESULT_INLINE_BYTES = 8192
@@ -39,4 +42,22 @@ export function toolResultPayload(dataFolder: string, summary: string): ToolResu
   }
   const beginning = bytes.subarray(0, TOOL_RESULT_INLINE_BYTES).toString()
   return { summary: beginning, result: { path: `${folderName}/${name}`, bytes: bytes.length } }
+}
+
+/** Deletes the results that no event names, because the write that wanted them was undone or cut off; in short steps. */
+export function* removeUnusedResults({ database, dataFolder }: Store): Generator<void> {
+  const folder = join(dataFolder, folderName)
+  if (!existsSync(folder)) return
+  for (let names = readdirSync(folder); names.length > 0; ) {
+    const handled = workThrough(names, (name) => {
+      const isUsed = database.get(
+        `SELECT 1 FROM run_events
+        WHERE kind = 'tool.result' AND payload ->> '$.result.path' IS NOT NULL AND payload ->> '$.result.path' = ?`,
+        `${folderName}/${name}`,
+      )
+      if (!isUsed) rmSync(join(folder, name), { force: true })
+    })
+    names = names.slice(handled)
+    yield
+  }
 }

@@ -236,11 +236,11 @@ export class ConversationsRepo {
 
   hasImages(id: string): boolean {
     const row = this.#database.get(
-      `SELECT 1 FROM messages
-      WHERE conversation_id = ? AND (
-        EXISTS (SELECT 1 FROM attachments WHERE message_id = messages.id AND kind = 'image')
-        OR EXISTS (SELECT 1 FROM message_attachment_links AS link JOIN attachments ON attachments.id = link.attachment_id
-          WHERE link.message_id = messages.id AND kind = 'image'))
+      `SELECT 1 FROM topic_images AS image JOIN attachments ON attachments.id = attachment_id
+      WHERE image.conversation_id = ?1 AND (
+        EXISTS (SELECT 1 FROM messages WHERE id = attachments.message_id AND conversation_id = ?1)
+        OR EXISTS (SELECT 1 FROM message_attachment_links AS link JOIN messages ON messages.id = link.message_id
+          WHERE link.attachment_id = attachments.id AND messages.conversation_id = ?1))
       LIMIT 1`,
       id,
     )

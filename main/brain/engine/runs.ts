@@ -32,21 +32,6 @@ class Runs {
   /** The run's end is stored and told by then. */
   readonly onEnded = this.#ended.event
 
-  /** Settles what an earlier process left unfinished: such runs are never started again by themselves. */
-  recover(): void {
-    const { audit, bots, runs, toolCalls, drafts, toolJournal, reviews, runEvents } = this.#brain.store
-    for (const repository of [runs, toolCalls, drafts, reviews]) repository.recover()
-    const entryCount = toolJournal.recover().length
-    const mainBot = bots.getMain()
-    if (mainBot && entryCount > 0) {
-      audit.append({ botId: mainBot.id, kind: 'tool.journal.unknown', detail: { reasonCode: 'journal_recovered', entryCount } })
-    }
-    // Only now has everybody added to the runs' logs.
-    let page = { count: 0, last: '' }
-    do page = runEvents.sealTerminalPage({ after: page.last })
-    while (page.count > 0)
-  }
-
   /**
    * Stores a run and lets it have its turn. Inside a transaction it begins once that has committed, so what the caller
    * stores beside it is there with the run or not at all.

@@ -1,0 +1,12 @@
+import { removeUnusedResults } from './runs/toolResultFile.ts'
+import { ChatSearchIndex } from './search/chatSearchIndex.ts'
+import type { Store } from './store.ts'
+
+/** Work that nobody waits for, in steps of a few milliseconds, so that whoever runs it lets others in between. */
+export function* upkeep(store: Store, signal: AbortSignal): Generator<void> {
+  const searchIndex = new ChatSearchIndex(store.database)
+  while (!searchIndex.backfillBatch(signal).done) yield
+  while (store.removedFiles.deleteNext()) yield
+  yield* removeUnusedResults(store)
+  while (store.audit.prune() > 0) yield
+}
