@@ -29,8 +29,8 @@ export default defineConfig({
         optimizeDeps: {
           noDiscovery: true,
           include: [
-            'axe-core', 'lucide', 'react', 'react/jsx-dev-runtime', 'react/jsx-runtime', 'react-dom', 'react-dom/client',
-            'vitest-browser-react', 'zod',
+            'axe-core', 'lowlight', 'lucide', 'mdast-util-from-markdown', 'mdast-util-gfm', 'micromark-extension-gfm', 'react',
+            'react/jsx-dev-runtime', 'react/jsx-runtime', 'react-dom', 'react-dom/client', 'vitest-browser-react', 'zod',
           ],
         },
         test: {
