@@ -1,8 +1,9 @@
 import { describe, expect, it } from 'vitest'
 
-import { EventEnvelopeSchema, Events, KernelEventEnvelopeSchema } from './events.ts'
-import { KernelMethods, Methods } from './methods.ts'
-import { tablesOfEvents, tablesOfMethods } from './tables.generated.ts'
+import { EventEnvelopeSchema, Events } from './events.ts'
+import { KernelEventEnvelopeSchema, KernelMethods } from './kernel.ts'
+import { Methods } from './methods.ts'
+import { tablesOfEvents, tablesOfMethods } from './tablesByName.generated.ts'
 
 const id = '1f0e9b5c-7a64-4f0e-8a3d-2b5c6d7e8f90'
 

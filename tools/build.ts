@@ -7,6 +7,7 @@ import react from '@vitejs/plugin-react'
 import { build, type InlineConfig, type Plugin } from 'vite'
 
 import { generate } from './generate.ts'
+import { lazyTables } from './lazyTables.ts'
 import { pureSchemas } from './pureSchemas.ts'
 import { root } from './run.ts'
 
@@ -57,13 +58,13 @@ const pages: InlineConfig = {
   ...common,
   root: join(root, 'renderer'),
   base: './',
-  plugins: [react(), firstFrame, pureSchemas],
+  plugins: [react(), firstFrame, lazyTables, pureSchemas],
   build: { outDir: join(fresh, 'renderer'), emptyOutDir: true, target: 'esnext', modulePreload: { polyfill: false } },
 }
 
 const processes: InlineConfig = {
   ...common,
-  plugins: [pureSchemas],
+  plugins: [lazyTables, pureSchemas],
   // Bundled whole, a process reads a few files at its start instead of hundreds.
   // Only packages with binaries of their own stay outside.
   ssr: { noExternal: true, external: ['@napi-rs/keyring', '@anthropic-ai/sandbox-runtime', 'web-tree-sitter'], target: 'node' },

@@ -46,17 +46,17 @@ function generateContract(): void {
     return { file: file.replaceAll('\\', '/'), tables: Array.from(exported, ([, name = '']) => name), isCore: !capabilities.has(dirname(file)) }
   })
   const found = files.filter(({ tables }) => tables.length > 0)
-  const imports = found.map(({ file, tables }) => `import { ${tables.join(', ')} } from './${file}'\n`)
-  const groups = (['Methods', 'Events'] as const).map((kind) => {
-    const entries = (from: typeof found, prefix: string) =>
-      from.flatMap(({ tables }) => tables.filter((name) => name.endsWith(kind)).map((name) => `  ${prefix}${name},\n`)).join('')
-    return [
-      `export const core${kind} = {\n${entries(found.filter(({ isCore }) => isCore), '...')}}`,
-      `export const capability${kind} = {\n${entries(found.filter(({ isCore }) => !isCore), '...')}}`,
-      `export const tablesOf${kind} = {\n${entries(found, '')}}`,
-    ].join('\n\n')
-  })
-  writeGenerated(join(folder, 'tables.generated.ts'), `${imports.join('')}\n${groups.join('\n\n')}\n`)
+  const imports = found.map(({ file, tables }) => `import { ${tables.join(', ')} } from './${file}'\n`).join('')
+  const constant = (name: string, kind: string, prefix: string, from = found): string => {
+    const entries = from.flatMap(({ tables }) => tables.filter((table) => table.endsWith(kind)).map((table) => `  ${prefix}${table},\n`))
+    return `\nexport const ${name} = {\n${entries.join('')}}\n`
+  }
+  const joined = ['Methods', 'Events'].flatMap((kind) => [
+    constant(`core${kind}`, kind, '...', found.filter(({ isCore }) => isCore)),
+    constant(`capability${kind}`, kind, '...', found.filter(({ isCore }) => !isCore)),
+  ])
+  writeGenerated(join(folder, 'tables.generated.ts'), imports + joined.join(''))
+  writeGenerated(join(folder, 'tablesByName.generated.ts'), imports + constant('tablesOfMethods', 'Methods', '') + constant('tablesOfEvents', 'Events', ''))
 }
 
 function generateTexts(): void {

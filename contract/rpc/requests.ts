@@ -60,9 +60,11 @@ export class Requests<Methods extends MethodTable> {
   handle<Method extends Name<Methods>>(method: Method, handler: Handler<Methods, Method>): void {
     if (method === RESUME) throw new Error('events.resume is managed by the peer')
     const { methods } = this.#options
-    const schema: Methods[Method]['params'] | undefined = isNameOf(methods, method) ? methods[method]?.params : undefined
-    if (!schema) throw methodNotFound()
+    if (!isNameOf(methods, method)) throw methodNotFound()
     this.#handlers.set(method, (value) => {
+      // Read only now, since an entry may be made on its first use.
+      const schema: Methods[Method]['params'] | undefined = methods[method]?.params
+      if (!schema) throw methodNotFound()
       const params = acceptParams(schema, value)
       return (context) => handler(params, context)
     })

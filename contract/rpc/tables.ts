@@ -26,3 +26,11 @@ export const isNameOf = <Table extends object>(table: Table, name: string): name
 /** `safeParse` for a schema whose type is only known by its place in a table. */
 export const check = <Schema extends z.ZodType>(schema: Schema, value: unknown): z.ZodSafeParseResult<z.output<Schema>> =>
   schema.safeParse(value)
+
+type Joined<Tables extends readonly object[]> = Tables extends readonly [...infer Earlier extends readonly object[], infer Last]
+  ? Omit<Joined<Earlier>, keyof Last> & Last
+  : unknown
+
+/** Joins tables; a later one replaces the entries of an earlier one. None is read for it, since it may be made on its first use. */
+export const joinTables = <const Tables extends readonly object[]>(...tables: Tables): Joined<Tables> =>
+  Object.defineProperties({}, Object.assign({}, ...tables.map((table) => Object.getOwnPropertyDescriptors(table)))) as Joined<Tables>
