@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
@@ -55,6 +55,15 @@ test('a reply that streams is finalized once', () => {
   expect(done).toMatchObject({ content: 'whole', usage: { tokens: 3 }, runId: run.id })
   expect(store.messages.update(reply.id, { usage: null })?.usage).toBeNull()
   expect(events(run.id)).toEqual(['run.created', 'message.finalized'])
+})
+
+test('what is said after the clock was set back stands below what was said before', () => {
+  vi.useFakeTimers({ now: new Date('2040-01-01') })
+  onTestFinished(() => void vi.useRealTimers())
+  say('ahead')
+  vi.setSystemTime(new Date('2030-01-01'))
+  for (const content of ['back', 'later']) say(content)
+  expect(store.messages.list(topic).map(({ content }) => content)).toEqual(['ahead', 'back', 'later'])
 })
 
 test('pages come oldest first and go on where the last one began, also among equal times', () => {

@@ -54,7 +54,7 @@ export class MessagesRepo {
     const topic = this.#topic(input.conversationId)
     const botId = input.role === 'user' ? null : (input.botId ?? topic.botId)
     this.#checkSpeaker(topic, input, botId)
-    const at = input.createdAt ?? now()
+    const at = input.createdAt ?? this.#nextTime(input.conversationId)
     const message = MessageSchema.parse({
       mentions: [],
       runId: null,
@@ -229,6 +229,16 @@ export class MessagesRepo {
 
   #all(where: string, ...values: SqlValue[]): Message[] {
     return this.#database.all<Row>(`SELECT ${messageColumns} FROM messages WHERE ${where}`, ...values).map(parseMessage)
+  }
+
+  /** Never before what the topic has already, since the clock may have been ahead: the last message stands last. */
+  #nextTime(topicId: string): string {
+    const newest = this.#database.get<{ at: string }>(
+      'SELECT created_at AS at FROM messages WHERE conversation_id = ? ORDER BY created_at DESC LIMIT 1',
+      topicId,
+    )
+    const time = now()
+    return newest && newest.at > time ? newest.at : time
   }
 
   #change(id: string, changeOf: (current: Message) => MessageChange): Message | undefined {
