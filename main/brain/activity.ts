@@ -1,5 +1,15 @@
 import type { BrainWakeControl, BrainWakeResult } from '#contract/brain/wake.ts'
+import type { KeepAwakeRequest } from '#contract/routines/power.ts'
 import { Emitter } from '#platform/base/event.ts'
+
+/** Whether the computer has to stay awake, and for what. */
+export type Wakefulness = Pick<KeepAwakeRequest, 'mode' | 'reason'>
+
+const asleep: Wakefulness = { mode: 'never', reason: 'none' }
+/** The stronger last. */
+const modes = ['never', 'on_ac', 'always']
+const reasons = ['none', 'waiting', 'upcoming', 'running']
+const strength = ({ mode, reason }: Wakefulness): number => modes.indexOf(mode) * reasons.length + reasons.indexOf(reason)
 
 /** Who decides whether the brain may be put to sleep. */
 type SleepJudge = (control: BrainWakeControl) => Promise<BrainWakeResult>
@@ -13,11 +23,10 @@ const neverSleeps: SleepJudge = async () => ({
  * signals for routines come through `host.routines.onControl`.
  */
 export class Activity {
-  readonly #work = new Set<object>()
-  readonly #awake = new Emitter<boolean>()
+  readonly #work = new Set<{ readonly awake: Wakefulness }>()
+  readonly #awake = new Emitter<Wakefulness>()
   readonly #paths = new Emitter<readonly string[]>()
   readonly #clients = new Emitter<boolean>()
-  #keepingAwake = 0
   #lastEnd = performance.now()
   #terminalPath: readonly string[] = []
   #hasClient: boolean
@@ -28,15 +37,14 @@ export class Activity {
     this.#hasClient = hasClient
   }
 
-  /** Says that something goes on until the returned function is called; `keepsAwake` when the computer must not sleep meanwhile. */
-  begin({ keepsAwake = false } = {}): () => void {
-    const work = {}
-    this.#work.add(work)
-    if (keepsAwake && ++this.#keepingAwake === 1) this.#awake.fire(true)
+  /** Says that something goes on until the returned function is called, and whether the computer must not sleep meanwhile. */
+  begin(awake = asleep): () => void {
+    const work = { awake }
+    this.#changeWork(() => this.#work.add(work))
     return () => {
-      if (!this.#work.delete(work)) return
+      if (!this.#work.has(work)) return
+      this.#changeWork(() => this.#work.delete(work))
       this.#lastEnd = performance.now()
-      if (keepsAwake && --this.#keepingAwake === 0) this.#awake.fire(false)
     }
   }
 
@@ -45,7 +53,11 @@ export class Activity {
     return this.#work.size === 0 ? performance.now() - this.#lastEnd : 0
   }
 
-  /** Whether some work needs the computer awake. */
+  /** What the work of this moment needs together. */
+  get awake(): Wakefulness {
+    return Array.from(this.#work, ({ awake }) => awake).reduce((most, each) => (strength(each) > strength(most) ? each : most), asleep)
+  }
+
   readonly onAwake = this.#awake.event
 
   /** Where the person's terminal looks for programs. */
@@ -71,5 +83,12 @@ export class Activity {
     if (isAttached === this.#hasClient) return
     this.#hasClient = isAttached
     this.#clients.fire(isAttached)
+  }
+
+  #changeWork(change: () => void): void {
+    const before = strength(this.awake)
+    change()
+    const { awake } = this
+    if (strength(awake) !== before) this.#awake.fire(awake)
   }
 }

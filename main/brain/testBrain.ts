@@ -6,7 +6,7 @@ import { MessageChannel, type MessagePort } from 'node:worker_threads'
 import { Events } from '#contract/events.ts'
 import { HostMethods } from '#contract/host/methods.ts'
 import { Methods } from '#contract/methods.ts'
-import type { RoutineControl } from '#contract/routines/power.ts'
+import type { KeepAwakeRequest, RoutineControl } from '#contract/routines/power.ts'
 import { createPeer, type Peer } from '#contract/rpc/peer.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
 
@@ -24,6 +24,8 @@ export interface TestBrain {
   readonly client: Peer<Methods, Events>
   readonly runtime: BrainRuntime
   readonly log: readonly unknown[]
+  /** What the desktop was asked to stay awake for. */
+  readonly awake: readonly KeepAwakeRequest[]
   stop(): Promise<void>
 }
 
@@ -64,6 +66,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
     client,
     runtime,
     log,
+    awake: desktop.awake,
     async stop() {
       await runtime.stop()
       client.dispose()
@@ -73,7 +76,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
 }
 
 /** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */
-function testDesktop(logger: Logger): { host: BrainHost } & Disposable {
+function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[] } & Disposable {
   const { port1, port2 } = new MessageChannel()
   const desktop = createPeer(portOf(port1), { methods: HostMethods, events: {} })
   desktop.handle('host.secrets.isAvailable', () => true)
@@ -85,9 +88,14 @@ function testDesktop(logger: Logger): { host: BrainHost } & Disposable {
     await allowedFile(path, allowedRoots, { folders: true })
     return null
   })
+  const awake: KeepAwakeRequest[] = []
+  desktop.handle('host.keepAwake', (request) => {
+    awake.push(request)
+    return { status: 'off', leaseId: request.leaseId, expiresAt: null }
+  })
   const controls = createControlSource<RoutineControl>(() => undefined, () => {})
   const peer = createPeer(portOf(port2), { methods: HostMethods, events: {} })
-  return { host: createBrainHost(peer, logger, controls), [Symbol.dispose]: () => peer.dispose() }
+  return { host: createBrainHost(peer, logger, controls), awake, [Symbol.dispose]: () => peer.dispose() }
 }
 
 const portOf = (port: MessagePort): RpcPort => ({

@@ -14,7 +14,7 @@ import type { Store } from '#store/store.ts'
 import { defineService, type Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { saveAttachments, type ReadyAttachment } from './attachments.ts'
-import { ChatOutlet } from './chatOutlet.ts'
+import { beginReply } from './chatOutlet.ts'
 import { quotedText, quoteOf } from './quote.ts'
 import type { Run } from './run.ts'
 import { chooseModel } from './runModel.ts'
@@ -131,14 +131,10 @@ function accept(brain: Brain, bot: Bot, userMessageId: string, message: ChatSend
       cause: { userMessageId },
       messageId: assistantMessageId,
       input: [{ message: messageOf((quote ? quotedText(quote) : '') + message.text, attachments.map(({ part }) => part)), source: userMessageId }],
-      outlet: ({ id: runId }) => {
+      outlet: (record) => {
         const usage = { inputOrigin: 'user', ...(quote && { messageQuote: quote }) }
-        const question = insertUserMessage(store, { id: userMessageId, conversationId, runId, content: message.text, usage }, attachments)
-        const reply = store.messages.insert({
-          id: assistantMessageId, conversationId, role: 'assistant', content: '', status: 'streaming', runId, botId: bot.id,
-          usage: { chatReplyTo: userMessageId }, markUnread: false,
-        })
-        return new ChatOutlet(brain, { botId: bot.id, conversationId, runId, messageId: assistantMessageId }, [question, reply])
+        const question = { id: userMessageId, conversationId, runId: record.id, content: message.text, usage }
+        return beginReply(brain, record, { usage: { chatReplyTo: userMessageId }, before: [insertUserMessage(store, question, attachments)] })
       },
     })
     return {

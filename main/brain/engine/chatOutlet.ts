@@ -2,13 +2,14 @@ import { randomUUID } from 'node:crypto'
 
 import type { Message } from '#contract/chat/message.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
+import type { Run } from '#contract/runs/run.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import type { Brain } from '../brain.ts'
 import type { Outlet, RunEnd, RunState, ToolNews } from './outlet.ts'
 
-/** Names a reply to everybody who follows it. A group's has the group, and its task's thread if it belongs to one. */
-export interface ReplyRoute {
+/** Names a reply to everybody who follows it. */
+interface ReplyRoute {
   readonly botId: string
   readonly conversationId: string
   readonly groupId?: string
@@ -17,13 +18,32 @@ export interface ReplyRoute {
   readonly messageId: string
 }
 
+interface NewReply {
+  readonly usage?: Message['usage']
+  /** The topic is the thread of a group's task. */
+  readonly threadId?: string
+  /** What was stored with the run and comes before the reply. */
+  readonly before?: readonly Message[]
+}
+
+/** Puts an empty reply into a run's topic, into which all goes that the run says. The run has to name its message. */
+export function beginReply(brain: Brain, run: Run, { usage = null, threadId, before = [] }: NewReply = {}): ChatOutlet {
+  const { id: runId, botId, conversationId, groupId, messageId } = run
+  if (messageId === null) throw new TypeError('A run with a reply names its message')
+  const reply = brain.store.messages.insert({
+    id: messageId, conversationId, role: 'assistant', content: '', status: 'streaming', runId, botId, usage, markUnread: false,
+  })
+  const route = { botId, conversationId, runId, messageId, ...(groupId !== null && { groupId }), ...(threadId !== undefined && { threadId }) }
+  return new ChatOutlet(brain, route, [...before, reply])
+}
+
 /** A crash costs this much of a reply; saving each piece would cost more than the pieces. */
 const SAVE_INTERVAL_MS = 100
 /** Each save writes the whole text, so that of a long one comes less often. */
 const CHARACTERS_PER_MS = 200
 
 /** A run's replies as messages of a chat: pages get each piece of the text, the store gets it in steps. */
-export class ChatOutlet implements Outlet {
+class ChatOutlet implements Outlet {
   readonly #brain: Brain
   #route: ReplyRoute
   /** What the pages don't know of yet. */

@@ -28,7 +28,7 @@ export interface RunRequest {
   /** A stored run that still waits is taken up by its id. */
   readonly id?: string
   readonly cause?: RunCause
-  /** The message that the outlet will keep the reply in. */
+  /** The message that keeps the reply, for an outlet with one. */
   readonly messageId?: string
   /** Else the topic's own, or the Bot's. */
   readonly model?: ModelChoice
