@@ -49,6 +49,9 @@ import { ConversationsRepo } from './topics/conversationsRepo.ts'
 import { TopicFoldersRepo } from './topics/topicFoldersRepo.ts'
 import { ManagedWorktreesRepo } from './worktrees/managedWorktreesRepo.ts'
 
+/** Takes an entry for the log: ids and reason codes, never what was stored. */
+export type Warn = (entry: Readonly<Record<string, string>>) => void
+
 /**
  * Everything that is stored, one repository for each family of tables. Repositories keep nothing but this store, and
  * reach each other through it.
@@ -59,6 +62,8 @@ export class Store {
   readonly dataFolder: string
   /** Takes secrets out of what Bots wrote, for the texts that are kept without them. */
   readonly redact: (text: string) => string
+  readonly #warn: Warn
+  readonly #unreadable = new Set<string>()
 
   readonly settings = new SettingsRepo(this)
   readonly modelProviders = new ModelProvidersRepo(this)
@@ -103,10 +108,18 @@ export class Store {
   readonly botAutoCheck = new BotAutoCheckRepo(this)
   readonly folderChecks = new FolderChecksRepo(this)
 
-  constructor(database: Database, dataFolder: string, redact: (text: string) => string) {
+  constructor(database: Database, dataFolder: string, redact: (text: string) => string, warn: Warn) {
     this.database = database
     this.dataFolder = dataFolder
     this.redact = redact
+    this.#warn = warn
+  }
+
+  /** Logs, once for each place, that a stored value was passed over: one that a newer version wrote, or a damaged one. */
+  passedOver(place: string): void {
+    if (this.#unreadable.has(place)) return
+    this.#unreadable.add(place)
+    this.#warn({ module: 'store', event: 'value_unreadable', place })
   }
 
   /** At start-up, before anything else writes. */
@@ -122,7 +135,7 @@ export class Store {
 export const databaseFile = (dataFolder: string): string => join(dataFolder, 'veskbot.db')
 
 /** Opens the data folder's database, creating or updating it; fails with "database_newer_than_app" for a newer one. */
-export function openStore(dataFolder: string, redact: (text: string) => string): Store {
+export function openStore(dataFolder: string, redact: (text: string) => string, warn: Warn = () => {}): Store {
   const file = databaseFile(dataFolder)
   refuseNewer(file, migrations)
   // Created here, since SQLite would let others read it.
@@ -132,7 +145,7 @@ export function openStore(dataFolder: string, redact: (text: string) => string):
     database.execute('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
     configureChatSearchRedactor(database, redact)
     migrate(database, file, migrations)
-    return new Store(database, dataFolder, redact)
+    return new Store(database, dataFolder, redact, warn)
   } catch (error) {
     database.close()
     throw error

@@ -8,15 +8,15 @@ import type { Run } from '#contract/runs/run.ts'
 
 import type { NewBot } from './bots/botsRepo.ts'
 import type { NewRun } from './runs/runsRepo.ts'
-import { openStore, type Store } from './store.ts'
+import { openStore, type Store, type Warn } from './store.ts'
 
 /** A store in a folder of its own, both gone with the test. */
 export function createTestStore(
   test: { onTestFinished: (finish: () => void) => void },
-  redact = (text: string): string => text,
+  { redact = (text: string): string => text, warn }: { redact?: (text: string) => string; warn?: Warn } = {},
 ): Store {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
-  const store = openStore(folder, redact)
+  const store = openStore(folder, redact, warn)
   test.onTestFinished(() => {
     store.close()
     rmSync(folder, { recursive: true })

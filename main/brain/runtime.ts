@@ -24,7 +24,7 @@ export interface Parts extends Pick<Brain, 'extensions'> {
 /** Opens the store, settles what an earlier process left unfinished, and answers every business method from then on. */
 export async function startDesktopBrain(input: RuntimeInput, parts: Parts = registry): Promise<BrainRuntime> {
   input.startupProgress('database')
-  const store = openStore(input.dataDir, (text) => input.redactor.redact(text))
+  const store = openStore(input.dataDir, (text) => input.redactor.redact(text), (entry) => input.logger.warn(entry))
   try {
     return start(input, store, parts)
   } catch (error) {

@@ -1,6 +1,8 @@
 import { type Bot, BotSchema } from '#contract/bots/bot.ts'
+import { type BotPermissionOverrides, BotPermissionOverridesSchema, PermissionOverridesSchema } from '#contract/permissions/settings.ts'
 
-import { columns, defined, json, parseJson, type Row, type Values } from '../base/rows.ts'
+import { readFields, readText } from '../base/readable.ts'
+import { columns, defined, json, type Row, type Values } from '../base/rows.ts'
 
 export const avatarKey = (botId: string): string => `avatar:bot:${botId}`
 
@@ -36,24 +38,44 @@ export const botColumns = `${columns(
 )}, (SELECT value FROM settings WHERE key = 'avatar:bot:' || bots.id) AS avatarImage`
 
 /** Fields that a Bot didn't have when it was made stay out of its record. */
-export function parseBot({ roleId, roleVersion, ...row }: Row): Bot {
-  return BotSchema.parse(
+export function parseBot({ roleId, roleVersion, ...row }: Row, onUnreadable: (field: string) => void): Bot {
+  return readFields(
+    BotSchema,
     defined({
       ...row,
       isMain: row.isMain === 1,
-      permissionOverrides: parseJson(row.permissionOverrides),
+      permissionOverrides: readOverrides(row.permissionOverrides, onUnreadable),
       memoryExtraction: row.memoryExtraction === 1,
       imageMode: row.imageMode ?? undefined,
       role: roleId !== null && roleVersion !== null ? { id: roleId, version: roleVersion } : undefined,
       norms: row.norms || undefined,
-      quickPrompts: parseJson(row.quickPrompts),
+      quickPrompts: readText(row.quickPrompts),
       reviewBotId: row.reviewBotId ?? undefined,
       autoReview: row.autoReview === 1 || undefined,
       kind: row.kind ?? undefined,
-      defaultVideoModel: parseJson(row.defaultVideoModel),
-      avatarImage: parseJson(row.avatarImage),
+      defaultVideoModel: readText(row.defaultVideoModel),
+      avatarImage: readText(row.avatarImage),
     }),
+    fallbacks,
+    onUnreadable,
   )
+}
+
+const fallbacks = { thinkingLevel: 'off', thinkingPreference: null, category: 'chat', memoryMode: 'ask', modelProvider: null, modelId: null }
+
+const careful = {
+  ...Object.fromEntries(Object.keys(PermissionOverridesSchema.shape).map((category) => [category, 'ask'])),
+  confirmEverySend: true,
+}
+
+/** Whatever a newer version has decided about a category, this one asks the person. */
+function readOverrides(text: unknown, onUnreadable: (field: string) => void): BotPermissionOverrides {
+  const stored = readText(text)
+  if (typeof stored === 'object' && stored !== null) {
+    return readFields(BotPermissionOverridesSchema, { ...stored }, careful, (field) => onUnreadable(`permissionOverrides.${field}`))
+  }
+  onUnreadable('permissionOverrides')
+  return BotPermissionOverridesSchema.parse(careful)
 }
 
 /** The columns that can change after a Bot was made. */

@@ -66,6 +66,16 @@ test('a change keeps what it does not name and refuses another category', () => 
   expect(() => store.bots.duplicate(painter.id, 'blue')).toThrow('different color')
 })
 
+test('what a newer version has decided about a Bot is asked here, and stays for that version', () => {
+  const { id } = createBot(store, 'Ann', { permissionOverrides: { web: 'always' }, thinkingLevel: 'high' })
+  const newer = JSON.stringify({ web: 'always', run_command: 'twice', telepathy: 'ask' })
+  store.database.run("UPDATE bots SET permission_overrides = ?, thinking_level = 'deep', category = 'video', quick_prompts = '['", newer)
+  expect(store.bots.get(id)).toMatchObject({ thinkingLevel: 'off', category: 'chat', permissionOverrides: { web: 'always', run_command: 'ask' } })
+  store.bots.update(id, { description: 'new' })
+  const row = store.database.get('SELECT permission_overrides AS overrides, thinking_level AS level, category, description FROM bots')
+  expect(row).toEqual({ overrides: newer, level: 'deep', category: 'video', description: 'new' })
+})
+
 test('an archived Bot is purged after 30 days with its topics, and its files are named', () => {
   const bot = createBot(store)
   const topic = store.topics.create({ botId: bot.id, veskSessionFile: 'session.jsonl' })

@@ -41,12 +41,12 @@ export class BotsRepo {
 
   /** Every Bot in the order of creation, archived ones included. */
   list(): Bot[] {
-    return this.#database.all<Row>(`SELECT ${botColumns} FROM bots ORDER BY rowid`).map(parseBot)
+    return this.#database.all<Row>(`SELECT ${botColumns} FROM bots ORDER BY rowid`).map((row) => this.#read(row))
   }
 
   page(page: Page, includeArchived = false): Bot[] {
     const filters = includeArchived ? [] : ([['archived_at', null]] as const)
-    return readPage<Row>(this.#database, { table: 'bots', columns: botColumns, timeColumn: 'created_at', page, filters }).map(parseBot)
+    return readPage<Row>(this.#database, { table: 'bots', columns: botColumns, timeColumn: 'created_at', page, filters }).map((row) => this.#read(row))
   }
 
   /** One step of a walk over all active Bots, from the id after which it goes on. */
@@ -58,7 +58,7 @@ export class BotsRepo {
 
   archivedBefore(time: string, { before: after = '', limit = defaultPageLimit }: Page = {}): Bot[] {
     const where = 'archived_at <= ? AND id > ? ORDER BY id LIMIT ?'
-    return this.#database.all<Row>(`SELECT ${botColumns} FROM bots WHERE ${where}`, time, after, limit).map(parseBot)
+    return this.#database.all<Row>(`SELECT ${botColumns} FROM bots WHERE ${where}`, time, after, limit).map((row) => this.#read(row))
   }
 
   /** With `exactName` a name that is taken is refused; otherwise it gets a number. */
@@ -102,7 +102,9 @@ export class BotsRepo {
         if (current.archivedAt) bot.name = this.uniqueName(bot.name, 'free', id)
         else if (changes.name !== undefined) bot.name = this.uniqueName(bot.name, 'exact', id)
       }
-      updateRow(this.#database, 'bots', id, botValues(bot))
+      // A value that this version can't read stays for the one that can, unless it is changed.
+      const before = botValues(current)
+      updateRow(this.#database, 'bots', id, Object.fromEntries(Object.entries(botValues(bot)).filter(([field, value]) => value !== before[field])))
       if (changes.avatarImage !== undefined) this.saveAvatar(id, changes.avatarImage)
       return bot
     })
@@ -196,7 +198,11 @@ export class BotsRepo {
 
   #first(where: string, ...values: string[]): Bot | undefined {
     const row = this.#database.get<Row>(`SELECT ${botColumns} FROM bots WHERE ${where}`, ...values)
-    return row && parseBot(row)
+    return row && this.#read(row)
+  }
+
+  #read(row: Row): Bot {
+    return parseBot(row, (field) => this.#store.passedOver(`bots.${row.id}.${field}`))
   }
 
   #delete(id: string): boolean {

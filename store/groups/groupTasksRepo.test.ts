@@ -13,7 +13,7 @@ let lead: string
 let member: string
 let other: string
 beforeEach((test) => {
-  store = createTestStore(test, (text) => text.replaceAll('secret', '***'))
+  store = createTestStore(test, { redact: (text) => text.replaceAll('secret', '***') })
   const id = (name: string): string => createBot(store, name).id
   ;[lead, member, other] = [id('Lead'), id('Member'), id('Other')]
   group = store.groups.create({ name: 'Team', botIds: [lead, member, other] })

@@ -6,7 +6,7 @@ import { datetime } from '#contract/common/time.ts'
 import { CustomProviderSchema } from '#contract/providers/customProvider.ts'
 import { AddedModelIdSchema } from '#contract/providers/modelReference.ts'
 
-import { columns, insertRow, now } from '../base/rows.ts'
+import { columns, insertRow, now, readJson } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
 const BuiltinConfigSchema = z.strictObject({
@@ -54,11 +54,11 @@ export class ModelProvidersRepo {
 
   get(id: string): StoredProvider | undefined {
     const row = this.#database.get<Row>(`SELECT ${providerColumns} FROM model_providers WHERE id = ?`, id)
-    return row && parse(row)
+    return row && this.#read(row)
   }
 
   list(): StoredProvider[] {
-    return this.#database.all<Row>(`SELECT ${providerColumns} FROM model_providers ORDER BY rowid`).map(parse)
+    return this.#database.all<Row>(`SELECT ${providerColumns} FROM model_providers ORDER BY rowid`).flatMap((row) => this.#read(row) ?? [])
   }
 
   save({ id, kind, config, apiKey, headers }: StoredProvider): void {
@@ -79,11 +79,15 @@ export class ModelProvidersRepo {
   get #database() {
     return this.#store.database
   }
-}
 
-function parse({ id, kind, config, apiKey, headers }: Row): StoredProvider {
-  const value: unknown = JSON.parse(config)
-  return kind === 'builtin'
-    ? { id, apiKey, headers, kind, config: BuiltinConfigSchema.parse(value) }
-    : { id, apiKey, headers, kind, config: CustomConfigSchema.parse(value) }
+  /** One that can't be read takes no other with it. */
+  #read({ id, kind, config, apiKey, headers }: Row): StoredProvider | undefined {
+    const secrets = { apiKey, headers }
+    const builtin = kind === 'builtin' ? readJson(BuiltinConfigSchema, config) : undefined
+    if (builtin) return { id, kind: 'builtin', config: builtin, ...secrets }
+    const custom = kind === 'custom' ? readJson(CustomConfigSchema, config) : undefined
+    if (custom) return { id, kind: 'custom', config: custom, ...secrets }
+    this.#store.passedOver(`model_providers.${id}`)
+    return undefined
+  }
 }

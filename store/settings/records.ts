@@ -1,5 +1,6 @@
 import type * as z from 'zod'
 
+import { readText } from '../base/readable.ts'
 import type { Store } from '../store.ts'
 import { readSetting, writeSetting } from './settingRows.ts'
 
@@ -15,9 +16,13 @@ export class StoredRecord<Schema extends z.ZodType> {
     this.#schema = schema
   }
 
+  /** Nothing also when what is stored can't be read. */
   get(): z.output<Schema> | undefined {
     const text = readSetting(this.#store.database, this.#key)
-    return text === undefined ? undefined : this.#schema.parse(JSON.parse(text))
+    if (text === undefined) return undefined
+    const { success, data } = this.#schema.safeParse(readText(text))
+    if (!success) this.#store.passedOver(this.#key)
+    return data
   }
 
   set(value: z.output<Schema>): void {

@@ -5,8 +5,10 @@ import { createTestStore, insertRow } from '../testStore.ts'
 import { DEFAULT_SETTINGS } from './defaults.ts'
 
 let store: Store
+let warnings: unknown[]
 beforeEach((test) => {
-  store = createTestStore(test)
+  warnings = []
+  store = createTestStore(test, { warn: (entry) => void warnings.push(entry) })
 })
 
 test('an empty table reads as the defaults, and a change is stored key by key', () => {
@@ -16,6 +18,16 @@ test('an empty table reads as the defaults, and a change is stored key by key', 
   expect(store.settings.get()).toMatchObject({ language: 'system', theme: 'dark' })
   expect([store.settings.remove('theme'), store.settings.remove('theme')]).toEqual([true, false])
   expect(store.settings.get().theme).toBe('system')
+})
+
+test('a value that this version cannot read gives way to its default, is logged, and stays stored', () => {
+  store.settings.set({ theme: 'dark', language: 'en' })
+  store.database.execute(`UPDATE settings SET value = '"sepia"' WHERE key = 'theme'; INSERT INTO settings VALUES ('liveIsland', 'tr')`)
+  expect(store.settings.get()).toMatchObject({ theme: 'system', language: 'en', liveIsland: true })
+  store.settings.set({ language: 'zh' })
+  expect(store.settings.get()).toMatchObject({ theme: 'system', language: 'zh' })
+  expect(warnings).toMatchObject([{ place: 'settings.liveIsland' }, { place: 'settings.theme' }])
+  expect(store.database.get("SELECT value FROM settings WHERE key = 'theme'")).toEqual({ value: '"sepia"' })
 })
 
 test('the default model is the main Bot\'s until one is stored', () => {

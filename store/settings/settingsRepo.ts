@@ -1,6 +1,7 @@
 import type { DefaultModel } from '#contract/providers/modelReference.ts'
 import { type Settings, SettingsSchema } from '#contract/settings/settings.ts'
 
+import { readFields, readText } from '../base/readable.ts'
 import { defined } from '../base/rows.ts'
 import { memoryBudgetDayStart } from '../memory/budgetDay.ts'
 import { memoryMaintenanceUsage } from '../memory/maintenanceUsage.ts'
@@ -24,12 +25,18 @@ export class SettingsRepo {
       'SELECT key, value FROM settings WHERE key IN (SELECT value FROM json_each(?))',
       readKeys,
     )
-    const stored = Object.fromEntries(rows.map(({ key, value }) => [key, JSON.parse(value)]))
+    const stored: Record<string, unknown> = {}
+    for (const { key, value } of rows) {
+      const read = readText(value)
+      if (read === undefined) this.#store.passedOver(`settings.${key}`)
+      else stored[key] = read
+    }
     if (!('defaultModel' in stored)) {
       stored.defaultModel = this.#mainBotModel()
       if (initializeDefaultModel) writeSettingOnce(this.#database, 'defaultModel', JSON.stringify(stored.defaultModel))
     }
-    return SettingsSchema.parse({ ...structuredClone(DEFAULT_SETTINGS), openAtLogin: true, ...stored })
+    const defaults = { ...structuredClone(DEFAULT_SETTINGS), openAtLogin: true }
+    return readFields(SettingsSchema, { ...defaults, ...stored }, defaults, (key) => this.#store.passedOver(`settings.${key}`))
   }
 
   /** Stores the settings that the patch names and gives back all as they are then. */

@@ -1,10 +1,8 @@
-import * as z from 'zod'
-
 import { type Conversation, ConversationSchema } from '#contract/topics/conversation.ts'
-import { type ModelOverride, ModelOverrideSchema } from '#contract/providers/modelReference.ts'
+import { type ModelOverride, ModelOverrideSchema, ThinkingLevelSchema } from '#contract/providers/modelReference.ts'
 
 import type { SqlValue } from '../base/database.ts'
-import { columns, defined, parseJson, type Row } from '../base/rows.ts'
+import { columns, defined, readJson, type Row } from '../base/rows.ts'
 
 export const topicColumns = columns(
   'id',
@@ -31,7 +29,8 @@ export function parseConversation({ importSource, modelOverride, ...row }: Row):
 export const importProjection = (stored: SqlValue | undefined): { importSource?: string } =>
   typeof stored === 'string' ? { importSource: stored } : {}
 
-const storedOverride = z.preprocess((text: SqlValue | undefined) => parseJson(text), ModelOverrideSchema.optional())
+/** A level of thinking that this version doesn't know is left out, and an override without a model is none. */
+const storedOverride = ModelOverrideSchema.extend({ thinkingLevel: ThinkingLevelSchema.optional().catch(undefined) })
 
 export const modelOverrideProjection = (stored: SqlValue | undefined): { modelOverride?: ModelOverride } =>
-  defined({ modelOverride: storedOverride.parse(stored) })
+  defined({ modelOverride: readJson(storedOverride, stored) })
