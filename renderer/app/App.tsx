@@ -3,6 +3,7 @@ import { RpcProvider } from '../base/RpcProvider.tsx'
 import { useSettings } from '../base/settings.ts'
 import { SettingsProvider } from '../base/SettingsProvider.tsx'
 import { WorkspaceProvider } from '../base/WorkspaceProvider.tsx'
+import { ComposerDraftProvider } from '../common/ComposerDraftProvider.tsx'
 import { ThemeProvider } from '../kit/ThemeProvider.tsx'
 import { UpdatesProvider } from '../panels/UpdatesProvider.tsx'
 import { Routes } from './Routes.tsx'
@@ -24,9 +25,11 @@ function Themed() {
     <ThemeProvider theme={theme}>
       <NavigationProvider>
         <WorkspaceProvider>
-          <UpdatesProvider>
-            <Routes />
-          </UpdatesProvider>
+          <ComposerDraftProvider>
+            <UpdatesProvider>
+              <Routes />
+            </UpdatesProvider>
+          </ComposerDraftProvider>
         </WorkspaceProvider>
       </NavigationProvider>
     </ThemeProvider>

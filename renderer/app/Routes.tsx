@@ -22,7 +22,7 @@ export function Routes() {
   const { peer, state, navigation } = useRpc()
   const { settings, update, t } = useSettings()
   const { view, settingsOverlay, dialog } = useNavigation()
-  const { loading, error } = useWorkspace()
+  const { loading, error } = useWorkspace(({ loading, error }) => ({ loading, error }))
   const historySettled = useStartupDisplay()?.historySettled ?? false
   const onboarded = settings?.onboardingCompleted ?? false
   const lost = useNavigationRequests(onboarded)

@@ -8,6 +8,7 @@ import type { BrainStatus } from '#contract/wire/status.ts'
 
 import { businessPort } from './businessPort.ts'
 import { type BrainPeer, RpcContext } from './rpc.ts'
+import { disposeStores } from './stores/perPeer.ts'
 
 /** Keeps one peer to the brain, for as long as the process gives the page a port. */
 export function RpcProvider({ children }: { children: ReactNode }) {
@@ -35,6 +36,7 @@ export function RpcProvider({ children }: { children: ReactNode }) {
         drop = () => {}
         stopNavigation()
         next.dispose()
+        disposeStores(next)
         port.close()
       }
       setConnection({ peer: next, state: 'ready' })

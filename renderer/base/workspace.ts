@@ -4,6 +4,7 @@ import type { Bot } from '#contract/bots/bot.ts'
 import type { Group } from '#contract/groups/group.ts'
 import type { SidebarEntry, SidebarGroup, SidebarKey } from '#contract/sidebar/sidebar.ts'
 
+import { type Readable, useStore } from './stores/store.ts'
 import type { ConversationSummary } from './summaries.ts'
 
 /** What the whole window knows of its Bots and conversations. */
@@ -18,10 +19,9 @@ export interface Workspace {
   entries: readonly SidebarEntry[]
   /** The sidebar's sections. */
   sections: readonly SidebarGroup[]
+  archivedCount: number
   summaries: ReadonlyMap<SidebarKey, ConversationSummary>
   inboxCount: number
-  /** Reads all of it again. */
-  refresh: () => void
 }
 
 export const emptyWorkspace: Workspace = {
@@ -31,15 +31,23 @@ export const emptyWorkspace: Workspace = {
   groups: [],
   entries: [],
   sections: [],
+  archivedCount: 0,
   summaries: new Map(),
   inboxCount: 0,
-  refresh: () => {},
 }
 
-export const WorkspaceContext = createContext<Workspace | undefined>(undefined)
-
-export function useWorkspace(): Workspace {
-  const workspace = useContext(WorkspaceContext)
-  if (!workspace) throw new Error('WorkspaceProvider is required')
-  return workspace
+export interface WorkspaceSource extends Readable<Workspace> {
+  /** Reads all of it again; resolves when that is done, however it went. */
+  refresh: () => Promise<void>
 }
+
+export const WorkspaceContext = createContext<WorkspaceSource | undefined>(undefined)
+
+export function useWorkspaceSource(): WorkspaceSource {
+  const source = useContext(WorkspaceContext)
+  if (!source) throw new Error('WorkspaceProvider is required')
+  return source
+}
+
+/** A part of it; the component is drawn again only when that part changes. */
+export const useWorkspace = <Part>(select: (workspace: Workspace) => Part): Part => useStore(useWorkspaceSource(), select)

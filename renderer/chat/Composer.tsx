@@ -1,6 +1,7 @@
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 
-import { callErrorText } from '../common/failureText.ts'
+import { useComposerDraft } from '../common/composerDrafts.ts'
+import { runErrorText } from '../common/failureText.ts'
 import { IconButton } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
@@ -8,42 +9,26 @@ import styles from './Composer.module.css'
 
 export interface ComposerProps {
   name: string
+  draftKey: string
   running: boolean
-  /** What was written and not yet sent, by conversation: it outlives the composer. */
-  drafts: Map<string, string>
-  conversation: string
-  onSend: (text: string) => Promise<void>
-  onStop: () => Promise<void>
+  /** The brain can take a message. Without it, writing goes on. */
+  ready: boolean
+  /** Why the last message did not arrive. */
+  error?: string | undefined
+  onSend: () => void
+  onStop: () => void
 }
 
-export function Composer({ name, running, drafts, conversation, onSend, onStop }: ComposerProps) {
+export function Composer({ name, draftKey, running, ready, error, onSend, onStop }: ComposerProps) {
   const t = useT()
-  const [text, showText] = useState(drafts.get(conversation) ?? '')
-  const [failure, setFailure] = useState<{ error: unknown }>()
+  const [text, setText] = useComposerDraft(draftKey)
   const isEmpty = text.trim() === ''
 
-  const setText = (next: string): void => {
-    drafts.set(conversation, next)
-    showText(next)
-  }
-  const send = async (): Promise<void> => {
-    if (isEmpty) return
-    setText('')
-    setFailure(undefined)
-    try {
-      await onSend(text)
-    } catch (error) {
-      // What came meanwhile stays, after the message that has to be sent again.
-      const current = drafts.get(conversation)
-      setText(current ? `${text}\n${current}` : text)
-      setFailure({ error })
-    }
-  }
   const pressKey = (event: KeyboardEvent): void => {
     // While characters are composed, Enter takes the suggested ones.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    void send()
+    if (ready && !isEmpty) onSend()
   }
 
   return (
@@ -60,16 +45,16 @@ export function Composer({ name, running, drafts, conversation, onSend, onStop }
           onKeyDown={pressKey}
         />
         {running && isEmpty ? (
-          <IconButton variant="circle" label={t('chat.stop')} onClick={() => void onStop().catch(() => {})}>
+          <IconButton variant="circle" label={t('chat.stop')} disabled={!ready} onClick={onStop}>
             <Icon name="stop" fill="currentColor" />
           </IconButton>
         ) : (
-          <IconButton variant="circle" label={t('chat.send')} disabled={isEmpty} onClick={() => void send()}>
+          <IconButton variant="circle" label={t('chat.send')} disabled={!ready || isEmpty} onClick={onSend}>
             <Icon name="send" strokeWidth={2.2} />
           </IconButton>
         )}
       </div>
-      {failure ? <p role="alert" className={styles['error']}>{callErrorText(failure.error, t)}</p> : <p className={styles['hint']}>{t('chat.inputHint')}</p>}
+      {error ? <p role="alert" className={styles['error']}>{runErrorText(error, t)}</p> : <p className={styles['hint']}>{t('chat.inputHint')}</p>}
     </footer>
   )
 }

@@ -5,7 +5,7 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { runErrorText } from '../common/failureText.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { useT, useTexts } from '../kit/texts.ts'
-import type { ShownMessage } from './conversation.ts'
+import type { ChatMessage } from './session/snapshot.ts'
 import styles from './MessageList.module.css'
 import { MessageTime } from './MessageTime.tsx'
 import { Paragraphs } from './Paragraphs.tsx'
@@ -14,7 +14,7 @@ import { useToday } from './useToday.ts'
 
 export interface MessageListProps {
   bot: Bot
-  messages: readonly ShownMessage[]
+  messages: readonly ChatMessage[]
   /** The messages reach back to the beginning of the topic. */
   complete: boolean
 }
@@ -54,7 +54,7 @@ export function MessageList({ bot, messages, complete }: MessageListProps) {
   )
 }
 
-const Reply = memo(({ bot, message }: { bot: Bot; message: ShownMessage }) => {
+const Reply = memo(({ bot, message }: { bot: Bot; message: ChatMessage }) => {
   const t = useT()
   const { content, status, errorCode } = message
   const waiting = status === 'streaming' && content === ''

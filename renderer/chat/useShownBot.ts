@@ -6,8 +6,8 @@ import { useWorkspace } from '../base/workspace.ts'
 /** Whom the person talks to at the moment: the main Bot, unless the view names somebody else. */
 export function useShownBot(): Bot | undefined {
   const { view } = useNavigation()
-  const { bots } = useWorkspace()
   const { botId, groupId } = view.name === 'chat' ? view : {}
-  if (groupId !== undefined) return undefined
-  return bots.find(({ id }) => id === botId) ?? bots.find(({ isMain }) => isMain)
+  return useWorkspace(({ bots }) =>
+    groupId === undefined ? (bots.find(({ id }) => id === botId) ?? bots.find(({ isMain }) => isMain)) : undefined,
+  )
 }

@@ -34,8 +34,11 @@ export function runErrorText(code: string | null | undefined, t: Translator): st
 export const imageRunErrorText = (code: string, t: Translator): string =>
   t(imageErrorKey(code) ?? failureReasonKey(code) ?? 'media.multi.failureGeneric')
 
-/** What to tell the person about a call that failed. */
-export function callErrorText(error: unknown, t: Translator): string {
-  if (!(error instanceof RpcError)) return t('errors.genericFailure')
-  return runErrorText(error.code === RpcErrorCodes.secretsUnavailable ? 'secrets_unavailable' : error.message, t)
+/** The reason code of a call that failed. */
+export function failureCode(error: unknown): string {
+  if (!(error instanceof RpcError)) return 'unknown'
+  return error.code === RpcErrorCodes.secretsUnavailable ? 'secrets_unavailable' : error.message
 }
+
+/** What to tell the person about a call that failed. */
+export const callErrorText = (error: unknown, t: Translator): string => runErrorText(failureCode(error), t)

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
-import { useWorkspace } from '../base/workspace.ts'
+import { useWorkspaceSource } from '../base/workspace.ts'
 import { locateConversation } from '../common/locateConversation.ts'
 import { useAction } from '../common/useAction.ts'
 import { useT } from '../kit/texts.ts'
@@ -16,12 +16,12 @@ export function TopicReference({ target, children }: { target: TopicTarget; chil
   const t = useT()
   const { peer } = useRpc()
   const { navigate } = useNavigation()
-  const workspace = useWorkspace()
+  const workspace = useWorkspaceSource()
   const { busy, run } = useAction()
   const open = async (): Promise<void> => {
     const { conversationId, messageId } = target
     const view = await run((signal) =>
-      locateConversation(requirePeer(peer), conversationId, AbortSignal.any([signal, AbortSignal.timeout(LIMIT_MS)]), workspace),
+      locateConversation(requirePeer(peer), conversationId, AbortSignal.any([signal, AbortSignal.timeout(LIMIT_MS)]), workspace.getSnapshot()),
     )
     if (view) navigate(messageId === undefined ? view : { ...view, focus: { messageId } })
   }

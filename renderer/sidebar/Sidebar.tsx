@@ -18,7 +18,7 @@ export interface SidebarProps {
 export function Sidebar({ current, onOpen, foot }: SidebarProps) {
   const { peer } = useRpc()
   const { language, t } = useTexts()
-  const { loading, bots, groups, entries, sections, summaries } = useWorkspace()
+  const { loading, bots, groups, entries, sections, summaries } = useWorkspace((workspace) => workspace)
   const botsById = useMemo(() => new Map(bots.map((bot) => [bot.id, bot])), [bots])
   const groupsById = useMemo(() => new Map(groups.map((group) => [group.id, group])), [groups])
   const rows = useMemo(

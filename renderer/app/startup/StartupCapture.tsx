@@ -30,7 +30,7 @@ export function StartupCapture(): null {
 function useSnapshot(): StartupSnapshot | undefined {
   const { peer, state } = useRpc()
   const { settings, t } = useSettings()
-  const { loading, error, bots, groups, entries, sections, summaries, inboxCount } = useWorkspace()
+  const { loading, error, bots, groups, entries, sections, summaries, inboxCount } = useWorkspace((workspace) => workspace)
   const display = useStartupDisplay()
   const isWhole = peer && state === 'ready' && !loading && !error && display && !display.cleared
   const last = display?.snapshot?.conversation

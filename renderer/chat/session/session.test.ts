@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+
+import type { Message } from '#contract/chat/message.ts'
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
+
+import { connectedPeers } from '../../common/testPeers.ts'
+import { chatController, type ChatController } from './controllers.ts'
+import { asShown } from './session.ts'
+
+const botId = crypto.randomUUID()
+const topicId = crypto.randomUUID()
+const runId = crypto.randomUUID()
+const [a, b] = [crypto.randomUUID(), crypto.randomUUID()]
+const time = '2026-03-05T09:00:00.000Z'
+const message = (id: string, role: 'user' | 'assistant', content: string, status: Message['status'] = 'done'): Message =>
+  ({ id, conversationId: topicId, role, content, status, errorCode: null, runId, usage: null, createdAt: time, updatedAt: time })
+
+/** A brain with these messages, and the conversation as the page has read it. */
+async function open(...stored: readonly Message[]) {
+  const [page, brain] = connectedPeers(Methods, Events)
+  const history = { messages: stored }
+  brain.handle('chat.history', () => [...history.messages])
+  const chat = chatController(page, { botId })
+  await chat.start()
+  const route = { botId, conversationId: topicId, runId, messageId: b }
+  return {
+    page, brain, chat, history,
+    say: (text: string) => brain.emit('chat.delta', { ...route, text }),
+    finish: () => brain.emit('chat.done', { ...route, stopReason: 'stop' }),
+  }
+}
+
+const texts = (chat: ChatController): string[] => chat.getSnapshot().messages.map(({ content }) => content)
+
+test('pieces are shown once a frame, and only their message changes', async () => {
+  const { chat, say } = await open(message(a, 'user', 'Hello'), message(b, 'assistant', 'Good ', 'streaming'))
+  const before = chat.getSnapshot()
+  let changes = 0
+  chat.subscribe(() => void (changes += 1))
+  for (const piece of ['mor', 'ning', '.']) say(piece)
+  expect(changes).toBe(0)
+  await expect.poll(() => texts(chat)).toEqual(['Hello', 'Good morning.'])
+  expect(changes).toBe(1)
+  expect(chat.getSnapshot().messages[0]).toBe(before.messages[0])
+  expect(chat.getSnapshot().runId).toBe(runId)
+})
+
+test('the end of a reply shows what was still to come', async () => {
+  const { chat, say, finish } = await open(message(b, 'assistant', '', 'streaming'))
+  say('All of it')
+  finish()
+  expect(chat.getSnapshot().messages).toMatchObject([{ content: 'All of it', status: 'done' }])
+})
+
+test('a history that was read anew neither loses nor repeats a message on its way, and leaves the others as they were', async () => {
+  const { brain, chat, history, say, finish } = await open(message(a, 'user', 'Hello'), message(b, 'assistant', 'One ', 'streaming'))
+  const [hello] = chat.getSnapshot().messages
+  const refused = Promise.withResolvers<never>()
+  brain.handle('chat.send', () => refused.promise)
+  const mine = { id: crypto.randomUUID(), text: 'Wait' }
+  const sending = chat.send(mine)
+  say('two ')
+  history.messages = [message(a, 'user', 'Hello'), message(b, 'assistant', 'One two ', 'streaming')]
+  await chat.reload()
+  say('three')
+  finish()
+  expect(texts(chat)).toEqual(['Hello', 'One two three', 'Wait'])
+  expect(chat.getSnapshot().messages[0]).toBe(hello)
+
+  history.messages = [...history.messages, message(mine.id, 'user', 'Wait')]
+  await chat.reload()
+  expect(texts(chat)).toEqual(['Hello', 'One two ', 'Wait'])
+  refused.reject(new Error('disk'))
+  expect(await sending).toBe(false)
+  expect(chat.getSnapshot().requestError?.messageId).toBe(mine.id)
+})
+
+test('a conversation that nobody looks at goes on until its reply has ended', async () => {
+  const { page, chat, say, finish } = await open(message(b, 'assistant', 'One ', 'streaming'))
+  chat.subscribe(() => {})()
+  await Promise.resolve()
+  expect(chatController(page, { botId })).toBe(chat)
+  say('two')
+  finish()
+  await Promise.resolve()
+  expect(chatController(page, { botId })).not.toBe(chat)
+  expect(texts(chat)).toEqual(['One two'])
+})
+
+test('what a reply said before its answer stands apart, as it did while it was written', () => {
+  const stored = { ...message(b, 'assistant', 'Let me look.It is there.'), usage: { progressTextStart: 12 } }
+  expect(asShown(stored).content).toBe('Let me look.\n\nIt is there.')
+  expect(asShown({ ...stored, usage: null })).toEqual({ ...stored, usage: null })
+})

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+
+import { ComposerDrafts } from './composerDrafts.ts'
+
+test('a text that came back is sent again under its id, and under another one when it was changed', () => {
+  const drafts = new ComposerDrafts()
+  drafts.write('a', 'Hello')
+  const first = drafts.take('a')
+  expect(drafts.read('a')).toBe('')
+  drafts.giveBack('a', first)
+  const second = drafts.take('a')
+  expect(second).toEqual(first)
+  drafts.giveBack('a', second)
+  drafts.write('a', 'Hello!')
+  expect(drafts.take('a').id).not.toBe(first.id)
+})
+
+test('what arrived after all leaves the composer, and what was written meanwhile stays', () => {
+  const drafts = new ComposerDrafts()
+  drafts.write('a', 'Hello')
+  const sent = drafts.take('a')
+  drafts.write('a', 'And then')
+  drafts.giveBack('a', sent)
+  expect(drafts.read('a')).toBe('Hello\nAnd then')
+  drafts.settle('a', [{ id: 'other' }])
+  drafts.settle('a', [sent])
+  expect(drafts.read('a')).toBe('And then')
+})
+
+test('a text is added below a draft, and takes the place of an empty one', () => {
+  const drafts = new ComposerDrafts()
+  drafts.write('a', '  ')
+  drafts.fill('a', 'One')
+  drafts.fill('a', 'Two')
+  expect(drafts.read('a')).toBe('One\n\nTwo')
+})
