@@ -62,6 +62,8 @@ export interface AgentEvents {
   message_end: Event<InRun & { message: AssistantMessage | ToolMessage; stopReason?: StopReason }, 'message'>
   /** A tool is to be called, which a refusal prevents. */
   tool_call: Event<OfCall<{ refusal?: string }>, 'refusal'>
+  /** A call will not run, be it refused or impossible. */
+  tool_refused: Event<OfCall<{ refusal: string }>>
   tool_execution_start: Event<OfCall>
   tool_execution_update: Event<OfCall<{ text: string }>>
   tool_result: Event<OfCall<{ result: ToolResult }>, 'result'>

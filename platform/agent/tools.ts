@@ -29,10 +29,12 @@ async function answerCall({ id, name, input, inputError }: ToolCallPart, extensi
   if (run.signal.aborted) return failed('Stopped before it began.')
   const call = { id, name, input: tool.prepare && !inputError ? tool.prepare(input) : input }
   // Whoever decides about calls also words the refusal of arguments that could not be read, so it is asked first.
-  const { refusal } = await untilAborted(extensions.emit('tool_call', { call, run }), run.signal)
-  if (refusal !== undefined) return failed(refusal)
-  const fault = inputError ?? faultOf(tool, call.input)
-  if (fault) return failed(`The arguments were not valid, so nothing ran: ${fault}`)
+  const decision = await untilAborted(extensions.emit('tool_call', { call, run }), run.signal)
+  const refusal = decision.refusal ?? faultOf(tool, call.input, inputError)
+  if (refusal !== undefined) {
+    await extensions.emit('tool_refused', { call, run, refusal })
+    return failed(refusal)
+  }
 
   await extensions.emit('tool_execution_start', { call, run })
   const startedAt = performance.now()
@@ -71,14 +73,15 @@ const failure = (error: unknown): ToolResult => failed(error instanceof Error ? 
 
 const checkers = new WeakMap<AgentTool['parameters'], z.ZodType>()
 
-function faultOf({ parameters }: AgentTool, input: unknown): string | undefined {
+function faultOf({ parameters }: AgentTool, input: unknown, inputError: string | undefined): string | undefined {
   let checker = checkers.get(parameters)
   if (!checker) {
     checker = checkerOf(parameters)
     checkers.set(parameters, checker)
   }
   const { error } = checker.safeParse(input)
-  return error && z.prettifyError(error)
+  const fault = inputError ?? (error && z.prettifyError(error))
+  return fault && `The arguments were not valid, so nothing ran: ${fault}`
 }
 
 /** Other programs' tools may use more of JSON Schema than is known here; they check their arguments themselves. */

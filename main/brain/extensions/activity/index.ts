@@ -1,0 +1,49 @@
+import type { ToolStatus } from '#contract/tools/toolCall.ts'
+
+import { defineExtension } from '../extension.ts'
+import { summaryOf } from './summaryOf.ts'
+
+interface Step {
+  readonly shown: { readonly toolCallId: string; readonly tool: string; readonly summary: string }
+  /** Where it is stored, if the run's replies are. */
+  readonly recordId: string | undefined
+}
+
+/** Shows and stores each tool call of a run, from the moment that the model wants it to its outcome. */
+export const extensions = defineExtension((api, { store }, { outlet }) => {
+  const open = new Map<string, Step>()
+
+  const end = (id: string, status: ToolStatus, measured = 0): void => {
+    const step = open.get(id)
+    if (!step) return
+    open.delete(id)
+    const outcome = { status, durationMs: Math.round(measured) }
+    if (step.recordId) store.toolCalls.update(step.recordId, { ...outcome, finishedAt: new Date().toISOString() })
+    outlet.tool({ ...step.shown, ...outcome, phase: 'end' })
+  }
+
+  api.on('tool_call', ({ call: { id, name, input } }) => {
+    const shown = { toolCallId: id, tool: name, summary: store.redact(summaryOf(input)) }
+    const { messageId } = outlet
+    const recordId = messageId && store.toolCalls.create({ ...shown, messageId, status: 'pending' }).id
+    open.set(id, { shown, recordId })
+    outlet.tool({ ...shown, phase: 'start' })
+  })
+  api.on('tool_refused', ({ call }) => end(call.id, 'blocked'))
+  api.on('tool_execution_start', ({ call }) => {
+    const recordId = open.get(call.id)?.recordId
+    if (recordId) store.toolCalls.update(recordId, { status: 'running' })
+  })
+  api.on('tool_execution_update', ({ call, text }) => {
+    const step = open.get(call.id)
+    if (step) outlet.tool({ ...step.shown, phase: 'output', output: store.redact(text) })
+  })
+  api.on('tool_execution_end', ({ call, run, result, durationMs }) => {
+    const failure = run.signal.aborted ? 'aborted' : 'error'
+    end(call.id, result.isError ? failure : 'done', durationMs)
+  })
+  // Those that still waited for a decision when the run was stopped.
+  api.on('agent_settled', () => {
+    for (const id of open.keys()) end(id, 'aborted')
+  })
+})
