@@ -1,6 +1,6 @@
 import type { BrainWakeControl, BrainWakeResult } from '#contract/brain/wake.ts'
 import type { KeepAwakeRequest } from '#contract/routines/power.ts'
-import { Emitter } from '#platform/base/event.ts'
+import { Emitter, type Event } from '#platform/base/event.ts'
 
 /** Whether the computer has to stay awake, and for what. */
 export type Wakefulness = Pick<KeepAwakeRequest, 'mode' | 'reason'>
@@ -24,17 +24,21 @@ const neverSleeps: SleepJudge = async () => ({
  */
 export class Activity {
   readonly #work = new Set<{ readonly awake: Wakefulness }>()
-  readonly #awake = new Emitter<Wakefulness>()
-  readonly #paths = new Emitter<readonly string[]>()
-  readonly #clients = new Emitter<boolean>()
+  readonly #awake: Emitter<Wakefulness>
+  readonly #paths: Emitter<readonly string[]>
+  readonly #clients: Emitter<boolean>
   #lastEnd = performance.now()
   #terminalPath: readonly string[] = []
   #hasClient: boolean
   /** Whoever plans what is to wake the brain puts itself here. */
   judgeSleep = neverSleeps
 
-  constructor(hasClient: boolean) {
+  /** `failed` hears of listeners that do. */
+  constructor(hasClient: boolean, failed: (error: unknown) => void) {
     this.#hasClient = hasClient
+    this.#awake = new Emitter(failed)
+    this.#paths = new Emitter(failed)
+    this.#clients = new Emitter(failed)
   }
 
   /** Says that something goes on until the returned function is called, and whether the computer must not sleep meanwhile. */
@@ -58,14 +62,18 @@ export class Activity {
     return Array.from(this.#work, ({ awake }) => awake).reduce((most, each) => (strength(each) > strength(most) ? each : most), asleep)
   }
 
-  readonly onAwake = this.#awake.event
+  get onAwake(): Event<Wakefulness> {
+    return this.#awake.event
+  }
 
   /** Where the person's terminal looks for programs. */
   get terminalPath(): readonly string[] {
     return this.#terminalPath
   }
 
-  readonly onTerminalPath = this.#paths.event
+  get onTerminalPath(): Event<readonly string[]> {
+    return this.#paths.event
+  }
 
   setTerminalPath(path: readonly string[]): void {
     this.#terminalPath = path
@@ -77,7 +85,9 @@ export class Activity {
     return this.#hasClient
   }
 
-  readonly onClient = this.#clients.event
+  get onClient(): Event<boolean> {
+    return this.#clients.event
+  }
 
   setClient(isAttached: boolean): void {
     if (isAttached === this.#hasClient) return

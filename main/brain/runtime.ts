@@ -5,6 +5,7 @@ import { BackgroundPreferencesSchema } from '#contract/wire/preferences.ts'
 import { StoredRecord } from '#store/settings/records.ts'
 import { openStore, type Store } from '#store/store.ts'
 
+import { logFault } from '../log/fault.ts'
 import { Activity } from './activity.ts'
 import type { Brain, Service } from './brain.ts'
 import { scheduleWarmUp } from './engine/warmUp.ts'
@@ -36,8 +37,8 @@ export async function startDesktopBrain(input: RuntimeInput, parts: Parts = regi
 function start(input: RuntimeInput, store: Store, { extensions, ...found }: Parts): BrainRuntime {
   const { host, logger, redactor, dataDir, dataDirDisplayPath, resourcesDir, version, platform, dev } = input
   const stopping = new AbortController()
-  const services = new Services(found.services, logger)
-  const activity = new Activity(input.interactiveAttached)
+  const services = new Services(found.services, input)
+  const activity = new Activity(input.interactiveAttached, (error) => logFault(input, { module: 'brain', event: 'listener_failed' }, error))
   const peer = createPeer(input.port, {
     methods: Methods,
     events: Events,

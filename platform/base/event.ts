@@ -4,6 +4,12 @@ export type Event<T> = (listener: (value: T) => void) => () => void
 /** The owner's side of an `Event`: listeners are called in order of subscription, and one that throws stops no other. */
 export class Emitter<T> {
   readonly #listeners = new Set<{ call: (value: T) => void }>()
+  readonly #failed: (error: unknown) => void
+
+  /** Without anybody who takes them, listeners' faults end the process. */
+  constructor(failed = throwOutside) {
+    this.#failed = failed
+  }
 
   readonly event: Event<T> = (listener) => {
     const entry = { call: listener }
@@ -21,8 +27,7 @@ export class Emitter<T> {
         failures.push(error)
       }
     }
-    // Thrown outside the loop and the caller's stack, a listener's fault is seen without hurting anybody else.
-    for (const error of failures) queueMicrotask(() => { throw error })
+    for (const error of failures) this.#failed(error)
   }
 
   get hasListeners(): boolean {
@@ -32,4 +37,9 @@ export class Emitter<T> {
   clear(): void {
     this.#listeners.clear()
   }
+}
+
+/** Outside the loop and the caller's stack, a listener's fault is seen without hurting anybody else. */
+function throwOutside(error: unknown): void {
+  queueMicrotask(() => { throw error })
 }

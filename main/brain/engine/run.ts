@@ -7,6 +7,7 @@ import { isDiskFull } from '#platform/base/systemError.ts'
 import { sleep } from '#platform/base/wait.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 
+import { logFault } from '../../log/fault.ts'
 import type { Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { Additions } from './additions.ts'
@@ -164,9 +165,9 @@ export class Run {
 
   #log(error: unknown): AgentErrorCode {
     const code = agentErrorCode(error)
-    const status = error instanceof ModelFailure ? error.status : undefined
-    this.#brain.logger.warn({ module: 'run', event: 'run_failed', runId: this.id, code, status })
-    if (code === 'internal' && error instanceof Error) this.#brain.logger.error(error.stack ?? error.message)
+    const event = { module: 'run', event: 'run_failed', runId: this.id, code }
+    if (code === 'internal') logFault(this.#brain, event, error)
+    else this.#brain.logger.warn({ ...event, status: error instanceof ModelFailure ? error.status : undefined })
     return code
   }
 

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import { Emitter } from '#platform/base/event.ts'
+import { Emitter, type Event } from '#platform/base/event.ts'
 
+import { logFault } from '../../log/fault.ts'
 import { defineService, type Brain } from '../brain.ts'
 import { refuseAll, type Authorize } from './authorization.ts'
 import { Run, type RunResult, startStored } from './run.ts'
@@ -17,20 +18,28 @@ class Runs {
   readonly #sessions: Sessions
   readonly #queue = new WorkQueue()
   readonly #active = new Map<string, Run>()
-  readonly #started = new Emitter<Run>()
-  readonly #ended = new Emitter<{ readonly run: Run; readonly result: RunResult }>()
+  readonly #started: Emitter<Run>
+  readonly #ended: Emitter<{ readonly run: Run; readonly result: RunResult }>
   /** Whoever knows the permissions puts itself here. */
   authorize: Authorize = refuseAll
 
   constructor(brain: Brain) {
     this.#brain = brain
     this.#sessions = new Sessions(brain)
+    const failed = (error: unknown): void => logFault(brain, { module: 'run', event: 'run_listener_failed' }, error)
+    this.#started = new Emitter(failed)
+    this.#ended = new Emitter(failed)
     brain.onStop(() => this.#stop())
   }
 
-  readonly onStarted = this.#started.event
+  get onStarted(): Event<Run> {
+    return this.#started.event
+  }
+
   /** The run's end is stored and told by then. */
-  readonly onEnded = this.#ended.event
+  get onEnded(): Event<{ readonly run: Run; readonly result: RunResult }> {
+    return this.#ended.event
+  }
 
   /**
    * Stores a run and lets it have its turn. Inside a transaction it begins once that has committed, so what the caller
@@ -72,12 +81,12 @@ class Runs {
     // The sender has its answer first, and the model its request.
     setImmediate(() => setImmediate(() => run.announce()))
     this.#queue.add(sessionFile(run.topicId, run.botId), async () => {
-      this.#started.fire(run)
+      if (!run.hasEnded) this.#started.fire(run)
       try {
         await run.execute()
       } catch (error) {
         // Nobody could be told how it ended; the topic must go on.
-        this.#brain.logger.error(`run end failed ${error instanceof Error ? error.stack : ''}`)
+        logFault(this.#brain, { module: 'run', event: 'run_end_failed', runId: run.id }, error)
       }
       this.#active.delete(run.id)
       end()

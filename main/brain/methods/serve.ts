@@ -4,10 +4,11 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Peer } from '#contract/rpc/peer.ts'
 import { isNameOf } from '#contract/rpc/tables.ts'
 import type { tablesOfMethods } from '#contract/tablesByName.generated.ts'
-import { errorCode, isDiskFull } from '#platform/base/systemError.ts'
+import { isDiskFull } from '#platform/base/systemError.ts'
 import { InvalidArgumentError } from '#store/base/errors.ts'
 import { BotNameTakenError } from '#store/bots/botName.ts'
 
+import { logFault } from '../../log/fault.ts'
 import type { Brain } from '../brain.ts'
 import { methods as namespaces } from '../registry.generated.ts'
 import type { Handlers, MethodName } from './handlers.ts'
@@ -28,10 +29,10 @@ export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
   }
   const fail = (method: MethodName, error: unknown): never => {
     const refusal = refusalOf(error)
-    const event = { module: 'brain', event: 'method_failed', method, code: refusal?.code ?? errorCode(error) ?? RpcErrorCodes.internal }
+    const event = { module: 'brain', event: 'method_failed', method }
     // What was refused for a good reason is nobody's fault; everything else is ours.
-    if (refusal) brain.logger.info(event)
-    else brain.logger.error({ ...event, ...(brain.dev && error instanceof Error && { stack: error.stack }) })
+    if (refusal) brain.logger.info({ ...event, code: refusal.code })
+    else logFault(brain, event, error)
     throw refusal ?? error
   }
   const made = new Map<string, Handlers>()

@@ -30,9 +30,9 @@ test('a service that fails takes no other with it, and all end in reverse order 
   await late.promise
   await brain.stop()
   expect(steps).toEqual(['c', 'b', 'a'])
-  expect(brain.log.filter((entry) => typeof entry === 'object')).toEqual([
-    { module: 'brain', event: 'service_start_failed', service: 'broken' },
-    { module: 'brain', event: 'service_start_failed', service: 'broken2' },
-    { module: 'brain', event: 'service_stop_failed' },
+  expect(brain.log).toMatchObject([
+    { event: 'service_start_failed', service: 'broken', at: expect.stringContaining('services.test.ts') },
+    { event: 'service_start_failed', service: 'broken2' },
+    { event: 'service_stop_failed' },
   ])
 })

@@ -1,17 +1,17 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
-import type { Logger } from '../../log/logger.ts'
+import { logFault } from '../../log/fault.ts'
 import type { Brain, Service } from '../brain.ts'
 
 /** Starts and stops the parts of the brain, so that one that fails takes no other with it. */
 export class Services {
   readonly #services: readonly [string, Service][]
-  readonly #logger: Logger
+  readonly #log: Pick<Brain, 'logger' | 'dev'>
   readonly #finishers: (() => Promise<void>)[] = []
 
-  constructor(services: Readonly<Record<string, Service>>, logger: Logger) {
+  constructor(services: Readonly<Record<string, Service>>, log: Pick<Brain, 'logger' | 'dev'>) {
     this.#services = Object.entries(services)
-    this.#logger = logger
+    this.#log = log
   }
 
   startFirst(brain: Brain): void {
@@ -38,7 +38,7 @@ export class Services {
       try {
         await finish()
       } catch (error) {
-        this.#log('service_stop_failed', error)
+        logFault(this.#log, { module: 'brain', event: 'service_stop_failed' }, error)
       }
     }
   }
@@ -48,12 +48,7 @@ export class Services {
     try {
       service(brain)
     } catch (error) {
-      this.#log('service_start_failed', error, name)
+      logFault(this.#log, { module: 'brain', event: 'service_start_failed', service: name }, error)
     }
-  }
-
-  #log(event: string, error: unknown, service?: string): void {
-    this.#logger.error({ module: 'brain', event, ...(service && { service }) })
-    if (error instanceof Error) this.#logger.error(error.stack ?? error.message)
   }
 }
