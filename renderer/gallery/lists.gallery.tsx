@@ -12,10 +12,10 @@ interface Entry {
 
 const entry = (id: number): Entry => ({ id, text: `${id}. ${'Sleeping bag, stove and water for two days. '.repeat(1 + (Math.abs(id * 7) % 9))}` })
 
-/** Ten thousand rows of all heights. */
+/** A thousand rows of all heights. */
 export function Lists() {
   const say = useWords()
-  const [entries, setEntries] = useState(() => Array.from({ length: Number(new URLSearchParams(location.search).get('n') ?? 10_000) }, (_, index) => entry(index)))
+  const [entries, setEntries] = useState(() => Array.from({ length: 1000 }, (_, index) => entry(index)))
   return (
     <main className={styles['page']}>
       <div className={styles['bar']}>
@@ -28,7 +28,7 @@ export function Lists() {
         </Button>
       </div>
       <VirtualList
-        label={say('一万行', 'Ten thousand rows')}
+        label={say('一千行', 'A thousand rows')}
         items={entries}
         rowKey={({ id }) => `${id}`}
         Row={Row}
