@@ -21,7 +21,7 @@ export function generate(): void {
 
 function generateBrain(): void {
   const folder = join(root, 'main', 'brain')
-  const groups = ['methods', 'services', 'tools', 'extensions'].map((group) => ({ group, names: names(folder, `${group}/*/index.ts`, dirname) }))
+  const groups = ['services', 'tools', 'extensions'].map((group) => ({ group, names: names(folder, `${group}/*/index.ts`, dirname) }))
   const imports = groups.flatMap(({ group, names: found }) =>
     found.map((name) => `import { ${group} as ${identifier(group, name)} } from './${group}/${name}/index.ts'`),
   )
@@ -29,7 +29,12 @@ function generateBrain(): void {
     const entries = found.map((name) => `  ${JSON.stringify(name)}: ${identifier(group, name)},\n`)
     return `export const ${group} = {\n${entries.join('')}}\n`
   })
-  writeGenerated(join(folder, 'registry.generated.ts'), [...imports, '', ...tables].join('\n'))
+  const serving = globSync('methods/*/*.ts', { cwd: folder }).sort().filter((file) => readFileSync(join(folder, file), 'utf8').includes('\nexport const methods = '))
+  const namespaces = [...Map.groupBy(serving, (file) => basename(dirname(file)))].map(([namespace, files]) => {
+    return `  ${JSON.stringify(namespace)}: () => Promise.all([${files.map((file) => `import('./${file.replaceAll('\\', '/')}')`).join(', ')}]),\n`
+  })
+  const methods = `/** The files of each namespace that serve methods. */\nexport const methods = {\n${namespaces.join('')}}\n`
+  writeGenerated(join(folder, 'registry.generated.ts'), [...imports, '', ...tables, methods].join('\n'))
 }
 
 /** The areas of the contract that the brain's core does without. */

@@ -6,8 +6,7 @@ const role = roleOf(process.argv.slice(2), process.platform)
 
 if (role === 'owner' || role === 'interface') {
   // Loaded only now, so that no role pays for the code of another.
-  const { startMainRole } = await import('./mainRole.ts')
-  await startMainRole(role)
+  void import('./mainRole.ts').then(({ startMainRole }) => startMainRole(role))
 } else {
   const complaints: Partial<Record<Role, string>> = {
     'sandbox-doctor': 'veskbot sandbox doctor: startup_failed\n',

@@ -15,12 +15,17 @@ import type { Handlers, MethodName } from './handlers.ts'
 
 /** Lets a peer answer every method whose namespace has a folder here. */
 export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
-  const serve = <Method extends MethodName>(method: Method, handlersOf: () => Handlers): void => {
+  const serve = <Method extends MethodName>(method: Method, handlersOf: () => Handlers | Promise<Handlers>): void => {
     peer.handle(method, (params, context) => {
-      try {
-        const handler = handlersOf()[method]
+      const answer = (handlers: Handlers) => {
+        context.signal.throwIfAborted()
+        const handler = handlers[method]
         if (!handler) throw new RpcError(RpcErrorCodes.methodNotFound, 'method_not_found')
-        const result = handler(params, context)
+        return handler(params, context)
+      }
+      try {
+        const handlers = handlersOf()
+        const result = handlers instanceof Promise ? handlers.then(answer) : answer(handlers)
         return result instanceof Promise ? result.catch((error: unknown) => fail(method, error)) : result
       } catch (error) {
         return fail(method, error)
@@ -35,17 +40,25 @@ export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
     else logFault(brain, event, error)
     throw refusal ?? error
   }
-  const made = new Map<string, Handlers>()
+  const made = new Map<string, Handlers | Promise<Handlers>>()
+  const handlersOf = (namespace: keyof Namespaces): Handlers | Promise<Handlers> => {
+    const known = made.get(namespace)
+    if (known) return known
+    const loading = load(namespace, brain)
+    made.set(namespace, loading)
+    loading.then((handlers) => made.set(namespace, handlers), () => made.delete(namespace))
+    return loading
+  }
   for (const method of Object.keys(Methods)) {
     const [namespace = ''] = method.split('.', 1)
-    if (!isNameOf(Methods, method) || !isNameOf(namespaces, namespace)) continue
-    // Made when first asked for: what can't be made then fails alone, and is tried again.
-    serve(method, () => {
-      const handlers = made.get(namespace) ?? namespaces[namespace](brain)
-      made.set(namespace, handlers)
-      return handlers
-    })
+    if (isNameOf(Methods, method) && isNameOf(namespaces, namespace)) serve(method, () => handlersOf(namespace))
   }
+}
+
+/** Done when a method of the namespace is first asked for: what can't be loaded or made then fails alone, and is tried again. */
+async function load(namespace: keyof Namespaces, brain: Brain): Promise<Handlers> {
+  const files = await namespaces[namespace]()
+  return Object.assign({}, ...files.map(({ methods }) => methods(brain)))
 }
 
 /** A failure that the caller may hear of. What the store refuses is the caller's fault, and its words tell why. */
@@ -58,7 +71,8 @@ function refusalOf(error: unknown): RpcError | undefined {
 
 type Tables = typeof tablesOfMethods
 type Namespaces = typeof namespaces
-type ServedBy<Namespace extends keyof Namespaces> = keyof ReturnType<Namespaces[Namespace]>
+type NamesOf<File> = File extends { methods: (brain: Brain) => infer Served } ? keyof Served : never
+type ServedBy<Namespace extends keyof Namespaces> = NamesOf<Awaited<ReturnType<Namespaces[Namespace]>>[number]>
 type Served = { [Namespace in keyof Namespaces]: ServedBy<Namespace> }[keyof Namespaces]
 /** A method is looked for in the folder that its name begins with. */
 type Misplaced = { [Namespace in keyof Namespaces]: Exclude<ServedBy<Namespace>, `${Namespace}.${string}`> }[keyof Namespaces]
