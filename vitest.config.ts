@@ -50,6 +50,7 @@ export default defineConfig({
       {
         test: {
           name: 'program',
+          globalSetup: 'tools/built.ts',
           sequence: { groupOrder: 2 },
           include: ['test/**/*.test.ts'],
           ...limits,

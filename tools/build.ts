@@ -103,4 +103,4 @@ function writeBundleHash(): void {
   writeFileSync(join(folder, 'startup-bundle.sha256'), hash.digest('hex'))
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildAll()
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await (process.argv.includes('--if-stale') ? buildIfStale() : buildAll())

@@ -1,4 +1,3 @@
-import { buildIfStale } from './build.ts'
 import { ensureChromium } from './chromium.ts'
 import { ensureCommandPrograms } from './commandPrograms.ts'
 import { generate } from './generate.ts'
@@ -17,9 +16,6 @@ const checks = {
   tests: async () => {
     await ensureChromium()
     await ensureCommandPrograms()
-    await buildIfStale()
-    // A build leaves "production" behind, in which React can't be tested.
-    process.env.NODE_ENV = 'test'
     await run(process.execPath, [packageScript('vitest', 'vitest.mjs'), 'run', ...testArguments])
   },
 }
