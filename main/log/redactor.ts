@@ -12,8 +12,13 @@ export const keyPrefixes = [
   'xoxb-', 'xoxp-', 'xoxa-', 'xoxs-', 'xoxr-', 'xapp-', 'eyJ',
 ] as const
 
+const keyStart = `(?<!\\w)(?:${keyPrefixes.map(literal).join('|')})`
+
 /** A credential-looking token. The dotted parts are those of a signed web token. */
-export const keyPattern = new RegExp(`(?<!\\w)(?:${keyPrefixes.map(literal).join('|')})[\\w-]{16,}(?:\\.[\\w-]+)*`, 'g')
+export const keyPattern = new RegExp(`${keyStart}[\\w-]{16,}(?:\\.[\\w-]+)*`, 'g')
+
+/** The end of a text in which such a token may go on. */
+export const openKeyPattern = new RegExp(`${keyStart}[\\w.-]*$`)
 
 /** Masking shorter values would destroy ordinary texts and still hide nothing. */
 const MIN_SECRET_LENGTH = 4
