@@ -32,8 +32,9 @@ export async function readReply(request: ModelRequest, onPiece: (piece: Exclude<
 
 /** A busy or unreachable server may answer the same request a little later. */
 function retryDelay(error: unknown, tries: number): number | undefined {
-  if (!(error instanceof ModelFailure) || !['rate_limited', 'provider_overloaded', 'network'].includes(error.reason)) return undefined
+  if (!(error instanceof ModelFailure)) return undefined
+  const { reason, retryAfterMs: asked } = error
+  if (asked === undefined && !['rate_limited', 'provider_overloaded', 'network'].includes(reason)) return undefined
   const delay = RETRY_DELAYS_MS[tries]
-  const asked = error.retryAfterMs ?? 0
-  return delay === undefined || asked > LONGEST_RETRY_MS ? undefined : Math.max(delay, asked)
+  return delay === undefined || (asked ?? 0) > LONGEST_RETRY_MS ? undefined : Math.max(delay, asked ?? 0)
 }

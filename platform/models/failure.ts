@@ -1,5 +1,7 @@
 import type { APICallError } from '@ai-sdk/provider'
 
+import * as z from 'zod'
+
 import { errorCode } from '../base/systemError.ts'
 
 /** Why a model did not answer. */
@@ -22,7 +24,7 @@ export class ModelFailure extends Error {
   readonly status: number | undefined
   /** The provider's own words; they may quote what was sent. */
   readonly detail: string
-  /** How long the provider asked to be left alone. */
+  /** After how long the same request may succeed, if anybody knows that it may. */
   readonly retryAfterMs: number | undefined
 
   constructor(reason: ModelFailureReason, detail: string, status?: number, retryAfterMs?: number) {
@@ -44,7 +46,26 @@ export function modelFailure(error: unknown): ModelFailure {
     return failureOfStatus(error.statusCode, detail, error.responseHeaders?.['retry-after'])
   }
   if (isConnectionFault(error)) return new ModelFailure('network', error.message)
+  const report = reportSchema.safeParse(error)
+  if (report.success) return failureOfStatus(statusOf(report.data), textOf(error))
   return new ModelFailure('provider_error', textOf(error))
+}
+
+/** What a server tells of an error when its answer has begun, and it is too late for a status. */
+const reportSchema = z.object({ type: z.string().nullish(), code: z.union([z.string(), z.number()]).nullish(), message: z.string() })
+
+function statusOf({ type, code }: z.output<typeof reportSchema>): number {
+  if (typeof code === 'number' && code >= 400) return code
+  const kind = `${type} ${code}`
+  return Number(Object.entries(reported).find(([, words]) => words.test(kind))?.[0] ?? 500)
+}
+
+const reported: Readonly<Record<number, RegExp>> = {
+  401: /authentication|invalid_api_key/,
+  402: /billing/,
+  429: /rate_limit|insufficient_quota/,
+  400: /invalid_request|context_length/,
+  503: /overloaded|unavailable/,
 }
 
 /** The status with which a proxy refused to connect, found under what `fetch` wraps around it. */

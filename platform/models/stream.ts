@@ -82,7 +82,7 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
         yield { type: 'toolCall', call: reply.add(part) }
         break
       case 'error':
-        throw part.error
+        throw isMissingEnd(part.error) ? reply.endedEarly() : part.error
       case 'finish':
         // Some clients end a reply like this when its server didn't.
         if (part.finishReason.unified === 'other' && part.finishReason.raw === undefined) throw reply.endedEarly()
@@ -92,6 +92,10 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
   }
   throw reply.endedEarly()
 }
+
+/** How one of the clients calls a reply that its server broke off. */
+const isMissingEnd = (error: unknown): boolean =>
+  error instanceof Error && error.name === 'AI_InvalidResponseDataError' && 'data' in error && error.data === undefined
 
 /** Several times what any model writes at once; whoever passes replies on and stores them can rely on it. */
 const MAX_LENGTH = 2_000_000
@@ -157,7 +161,8 @@ function stopReasonOf({ unified, raw }: LanguageModelV3FinishReason): StopReason
     case 'content-filter':
       return 'refused'
     case 'error':
-      throw new ModelFailure('provider_error', raw ?? 'error')
+      // The model garbled a call, which it hardly does twice.
+      throw new ModelFailure('provider_error', raw ?? 'error', undefined, raw === 'MALFORMED_FUNCTION_CALL' ? 0 : undefined)
     case 'stop':
     case 'other':
       return 'stop'
