@@ -28,7 +28,7 @@ test('a summary takes the place of all but the last whole turns, again and again
     server.answer = () => [summary]
     const plan = planCompaction(session.entries, 60)
     if (!plan) throw new Error('Nothing to compact')
-    session.append(await summarize(plan, model, new AbortController().signal))
+    session.append(await summarize(plan, model, { instructions: 'Summarize', header: 'So far:', openRequest: 'Open:' }, new AbortController().signal))
   }
   await expect(compact('Long '.repeat(3000))).rejects.toThrow('too long')
   await compact('Short')

@@ -1,0 +1,28 @@
+import * as z from 'zod'
+import { expect, test } from 'vitest'
+
+import { startTestBot } from '../../testBot.ts'
+import { defineTool } from '../../tools/tool.ts'
+import { compaction as words } from '../../words/compaction.ts'
+
+test('a summary is written while a tool works, and takes the place of what went before it', async () => {
+  const summarized = Promise.withResolvers<void>()
+  const read = defineTool({ schema: z.strictObject({ page: z.int() }), description: '', attributes: { readOnly: true } }, () => async ({ page }) => {
+    if (page === 4) await summarized.promise
+    return `Page ${page} ${'word '.repeat(4800)}`
+  })
+  await using bot = await startTestBot({ tools: { read: { read } } })
+  let page = 0
+  bot.server.answer = ({ messages }) => {
+    if (messages[0]?.content !== words.instructions) return page < 5 ? [{ tool: 'read', input: { page: ++page } }] : ['Done']
+    summarized.resolve()
+    return ['They read three pages']
+  }
+  expect(await bot.ask('Read them all')).toMatchObject({ content: 'Done', status: 'done' })
+  const [, ...last] = bot.server.requests.at(-1)?.messages ?? []
+  expect(last.map(({ role, content }) => [role, String(content).slice(0, 6)])).toEqual([
+    ['user', words.header.slice(0, 6)], ['assistant', expect.anything()], ['tool', 'Page 4'], ['assistant', expect.anything()], ['tool', 'Page 5'],
+  ])
+  expect(last[0]?.content).toMatch(/They read three pages.*Read them all$/s)
+  expect(bot.server.requests).toHaveLength(7)
+})
