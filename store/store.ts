@@ -1,8 +1,8 @@
 import { closeSync, openSync } from 'node:fs'
-import { join } from 'node:path'
 
 import { AuditRepo } from './audit/auditRepo.ts'
-import { Database } from './base/database.ts'
+import { Database, isDamage } from './base/database.ts'
+import { databaseFile } from './base/databaseFile.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
@@ -30,6 +30,7 @@ import { migrate, refuseNewer } from './migrations/migrate.ts'
 import { GroupPlansRepo } from './plans/groupPlansRepo.ts'
 import { ModelProvidersRepo } from './providers/modelProvidersRepo.ts'
 import { recover } from './recover.ts'
+import { replaceDatabaseAsAsked } from './replaceDatabase.ts'
 import { BackgroundCommandsRepo } from './runs/backgroundCommandsRepo.ts'
 import { BotAutoCheckRepo } from './runs/botAutoCheckRepo.ts'
 import { ContinuationIntentsRepo } from './runs/continuationIntentsRepo.ts'
@@ -132,10 +133,20 @@ export class Store {
   }
 }
 
-export const databaseFile = (dataFolder: string): string => join(dataFolder, 'veskbot.db')
-
-/** Opens the data folder's database, creating or updating it; fails with "database_newer_than_app" for a newer one. */
+/**
+ * Opens the data folder's database, creating or updating it. Fails with "database_newer_than_app" for a newer one, and with
+ * "database_unreadable" for a damaged one, which is left as it is.
+ */
 export function openStore(dataFolder: string, redact: (text: string) => string, warn: Warn = () => {}): Store {
+  replaceDatabaseAsAsked(dataFolder)
+  try {
+    return open(dataFolder, redact, warn)
+  } catch (error) {
+    throw isDamage(error) ? new Error('database_unreadable', { cause: error }) : error
+  }
+}
+
+function open(dataFolder: string, redact: (text: string) => string, warn: Warn): Store {
   const file = databaseFile(dataFolder)
   refuseNewer(file, migrations)
   // Created here, since SQLite would let others read it.

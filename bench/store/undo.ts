@@ -1,6 +1,6 @@
 import { CleanupThread } from '#store/imports/cleanupThread.ts'
 import { removeImport } from '#store/imports/removeImport.ts'
-import { databaseFile } from '#store/store.ts'
+import { databaseFile } from '#store/base/databaseFile.ts'
 import { insertRow } from '#store/testStore.ts'
 
 import type { Ratio } from '../ratio.ts'

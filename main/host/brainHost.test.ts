@@ -104,10 +104,10 @@ test('a brain that was started early is taken over, and no brain outlives its ow
   await vi.waitFor(() => expect(processAlive(brain)).toBe(false), { timeout: 60_000 })
 })
 
-test('data of a newer version is reported once and for good', async () => {
+test.each(['database_newer_than_app', 'database_unreadable'])('the reason %s is reported once and for good', async (reason) => {
   const { options, until, seen, exits } = observe()
-  await using owner = startTestOwner({ ...options, env: { TEST_BRAIN: 'newer-data' } })
-  await until('failed: database_newer_than_app')
+  await using owner = startTestOwner({ ...options, env: { TEST_BRAIN: reason } })
+  await until(`failed: ${reason}`)
   await vi.waitFor(() => expect(exits).toEqual([1]), { timeout: 60_000 })
   expect(() => owner.host.requestRestart()).toThrow('brain_restart_unavailable')
   expect(seen).toHaveLength(1)

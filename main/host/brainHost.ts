@@ -4,7 +4,7 @@ import { BrainReportSchema } from '#contract/brain/report.ts'
 import { RoutineControlSchema, type BackgroundState, type RoutineControl } from '#contract/routines/power.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
-import type { BrainStatus } from '#contract/wire/status.ts'
+import type { BrainStatus, TerminalStartupReason } from '#contract/wire/status.ts'
 import { Emitter } from '#platform/base/event.ts'
 
 import { forkBrainProcess, type ForkedBrain, type PrelaunchedBrain } from '../brain/process/fork.ts'
@@ -150,7 +150,7 @@ class SupervisedBrain implements BrainHost {
     this.#ready?.child.post(control)
   }
 
-  #setState(state: BrainStatus, reason?: 'database_newer_than_app'): void {
+  #setState(state: BrainStatus, reason?: TerminalStartupReason): void {
     this.#state = state
     this.#options.onStatus?.(state, reason)
   }

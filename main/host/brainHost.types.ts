@@ -2,7 +2,7 @@ import type { UiNavigation } from '#contract/app/navigation.ts'
 import type { BackgroundState, RoutineControl } from '#contract/routines/power.ts'
 import type { Settings } from '#contract/settings/settings.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
-import type { BrainStatus } from '#contract/wire/status.ts'
+import type { BrainStatus, TerminalStartupReason } from '#contract/wire/status.ts'
 import type { Event } from '#platform/base/event.ts'
 import type { ShellChild } from '#platform/shell/api.ts'
 
@@ -26,7 +26,7 @@ export interface BrainHostOptions extends HostSurroundings {
   readonly beforeBootstrap?: (pid: number) => Promise<void>
   readonly onChild?: (child: ShellChild) => void
   /** `reason` says why no start can succeed. */
-  readonly onStatus?: (state: BrainStatus, reason?: 'database_newer_than_app') => void
+  readonly onStatus?: (state: BrainStatus, reason?: TerminalStartupReason) => void
   readonly onReady?: () => void
   readonly onStartupProgress?: (phase: string) => void
   readonly onSettings?: (settings: Settings) => void

@@ -41,7 +41,7 @@ export async function attachOwner({ link, launch, window, wake, timeline, signal
     const answer = await link.control({ type: 'state' }, AbortSignal.any([signal, AbortSignal.timeout(remaining)]))
     const state = IndependentBackgroundStateSchema.parse(answer)
     if (signal.aborted) return false
-    if (state.startupFailure === 'database_newer_than_app') throw new StartupFailure(state.startupFailure)
+    if (state.startupFailure !== undefined) throw new StartupFailure(state.startupFailure)
     const phase = state.startupPhase ?? null
     const progress = JSON.stringify({ lifecycle: state.lifecycle, phase })
     if (progress !== lastProgress && !window.destroyed) window.send(STARTUP_PROGRESS_CHANNEL, { lifecycle: state.lifecycle, phase })

@@ -6,8 +6,11 @@ import { createTranslator } from '#contract/text/translator.ts'
 import { DATA_DIR_SOCKET_BUDGET_BYTES } from '#contract/wire/descriptor.ts'
 import type { Shell } from '#platform/shell/api.ts'
 
+import { waysOut } from './waysOut.ts'
+
 const keys = {
   database_newer_than_app: 'startup.newerData',
+  database_unreadable: 'startup.databaseUnreadable',
   background_launch_timeout: 'background.startupTimeout',
   background_not_ready: 'background.startupTimeout',
   background_owner_exited: 'background.startupTimeout',
@@ -30,16 +33,19 @@ export async function showStartupFailure(shell: Shell, code: string, dataDir: st
   const message = t(failureKey(code), values)
   // Where there is no display, this is all that the person sees.
   process.stderr.write(`${message}\n`)
+  const ways = waysOut(code, dataDir)
   const choice = await dialogs
     .message({
       title: app.name,
       message,
       kind: 'error',
-      buttons: [t('background.startupRetry'), t('background.startupQuit')],
+      buttons: [...ways.map(({ name }) => t(name)), t('background.startupQuit')],
       defaultId: 0,
-      cancelId: 1,
+      cancelId: ways.length,
     })
-    .catch(() => 1)
-  if (choice === 0) app.relaunch()
+    .catch(() => ways.length)
+  const way = ways[choice]
+  way?.prepare?.()
+  if (way) app.relaunch()
   app.exit(1)
 }

@@ -7,6 +7,16 @@ type Immediate<T> = T extends PromiseLike<unknown> ? never : T
 
 const maxCachedStatements = 600
 
+const SQLITE_CORRUPT = 11
+const SQLITE_NOTADB = 26
+
+/** The code of an error of SQLite, whose extended codes carry the plain one in their low byte. */
+export const sqliteCode = (error: unknown): number | undefined =>
+  error instanceof Error && 'errcode' in error && typeof error.errcode === 'number' ? error.errcode & 0xff : undefined
+
+/** Whether the error tells that the file isn't a whole database. */
+export const isDamage = (error: unknown): boolean => [SQLITE_CORRUPT, SQLITE_NOTADB].includes(sqliteCode(error) ?? 0)
+
 /**
  * One synchronous connection. Statements are kept prepared by their text, so callers write SQL in place and pass every
  * value as a parameter; a list of ids goes into one parameter as JSON and is read with `json_each`.

@@ -1,5 +1,5 @@
 import { maxStepRows, workThrough } from '../base/boundedStep.ts'
-import type { Database } from '../base/database.ts'
+import { type Database, sqliteCode } from '../base/database.ts'
 import { ChatSearchIndex } from '../search/chatSearchIndex.ts'
 import type { CleanupResult, CleanupStep } from './cleanupRequest.ts'
 
@@ -32,7 +32,7 @@ export class ImportReclamation {
           return { kind: 'clearSessions' }
       }
     } catch (error) {
-      return { kind: isBusy(error) ? 'busy' : 'failed' }
+      return { kind: sqliteCode(error) === SQLITE_BUSY ? 'busy' : 'failed' }
     }
   }
 
@@ -142,7 +142,3 @@ export class ImportReclamation {
 }
 
 const cursor = (row: number | null | undefined): { cursor?: number } => (row == null ? {} : { cursor: row })
-
-/** SQLite's extended codes carry the plain one in their low byte. */
-const isBusy = (error: unknown): boolean =>
-  error instanceof Error && 'errcode' in error && typeof error.errcode === 'number' && (error.errcode & 0xff) === SQLITE_BUSY

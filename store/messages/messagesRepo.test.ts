@@ -3,7 +3,8 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { Database } from '../base/database.ts'
-import { databaseFile, type Store } from '../store.ts'
+import { databaseFile } from '../base/databaseFile.ts'
+import { type Store } from '../store.ts'
 import { createBot, createGroup, createRun, createTestStore, insertRow } from '../testStore.ts'
 import type { NewMessage } from './messagesRepo.ts'
 

@@ -5,6 +5,8 @@ import { join } from 'node:path'
 
 import { beforeEach, expect, test } from 'vitest'
 
+import { DATABASE_SAFETY_COPY } from '#contract/wire/databaseFiles.ts'
+
 import { Database } from '../base/database.ts'
 import { migrations } from './index.ts'
 import { migrate, refuseNewer } from './migrate.ts'
@@ -15,9 +17,11 @@ const second: SchemaStep = { number: 2, name: 'second', sql: 'ALTER TABLE notes 
 const broken: SchemaStep = { number: 3, name: 'broken', sql: 'CREATE TABLE half (id TEXT); SELECT * FROM nowhere' }
 
 let file: string
+let copy: string
 beforeEach(() => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
   file = join(folder, 'test.db')
+  copy = join(folder, DATABASE_SAFETY_COPY)
   return () => rmSync(folder, { recursive: true })
 })
 
@@ -35,19 +39,19 @@ function update(migrations: readonly SchemaStep[], then: (database: Database) =>
 test('an older database takes the missing steps, also those of a lower range', () => {
   update([second, first].slice(1), (database) => database.run("INSERT INTO notes VALUES ('old')"))
   update([second, first], (database) => expect(database.all('SELECT * FROM notes')).toEqual([{ text: 'old', at: null }]))
-  expect(existsSync(`${file}.before-update`)).toBe(false)
+  expect(existsSync(copy)).toBe(false)
 })
 
 test('a step that fails is undone whole and the copy of the old state stays', () => {
   update([first], (database) => database.run("INSERT INTO notes VALUES ('old')"))
   for (const attempt of [1, 2]) {
     expect(() => update([first, second, broken]), `attempt ${attempt}`).toThrow('nowhere')
-    const copy = new Database(`${file}.before-update`)
-    expect(copy.all('SELECT * FROM notes')).toEqual([{ text: 'old' }])
-    copy.close()
+    const old = new Database(copy)
+    expect(old.all('SELECT * FROM notes')).toEqual([{ text: 'old' }])
+    old.close()
   }
   update([first, second], (database) => expect(database.get("SELECT 1 FROM sqlite_schema WHERE name = 'half'")).toBeUndefined())
-  expect(existsSync(`${file}.before-update`)).toBe(false)
+  expect(existsSync(copy)).toBe(false)
 })
 
 test('a step may rebuild a table without losing what refers to its rows, and may leave nothing that refers to none', () => {

@@ -1,4 +1,7 @@
 import { constants, copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+import { DATABASE_SAFETY_COPY } from '#contract/wire/databaseFiles.ts'
 
 import { Database } from '../base/database.ts'
 import type { SchemaStep } from './migration.ts'
@@ -19,7 +22,7 @@ export function refuseNewer(file: string, migrations: readonly SchemaStep[]): vo
 export function migrate(database: Database, file: string, migrations: readonly SchemaStep[]): void {
   const applied = new Set(appliedNumbers(database))
   const pending = migrations.filter(({ number }) => !applied.has(number)).sort((a, b) => a.number - b.number)
-  const copy = `${file}.before-update`
+  const copy = join(dirname(file), DATABASE_SAFETY_COPY)
   // A copy that is there already is from an update that was cut off, and holds the older state.
   if (pending.length > 0 && applied.size > 0 && !existsSync(copy)) copyDatabase(database, file, copy)
   database.execute(

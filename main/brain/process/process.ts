@@ -6,6 +6,7 @@ import { HostMethods } from '#contract/host/methods.ts'
 import type { RoutineControl } from '#contract/routines/power.ts'
 import { framePort } from '#contract/rpc/framePort.ts'
 import { createPeer } from '#contract/rpc/peer.ts'
+import { TerminalStartupReasonSchema } from '#contract/wire/status.ts'
 import type { FileLock } from '#platform/base/fileLock.ts'
 import type { ShellPort } from '#platform/shell/api.ts'
 import type { ParentPort } from '#platform/shell/child/parentPort.ts'
@@ -186,9 +187,10 @@ class BrainProcess {
     // A brain that is stopping reports this itself, when its other parts have ended.
     if (this.#stopping.signal.aborted) return
     const { parent } = this.#start
-    if (error instanceof Error && error.message === 'database_newer_than_app') {
-      this.#logger.error({ module: 'startup', event: 'database_newer_than_app' })
-      parent.post({ type: 'startup-failed', reason: 'database_newer_than_app' })
+    const { data: reason } = TerminalStartupReasonSchema.safeParse(error instanceof Error ? error.message : undefined)
+    if (reason) {
+      this.#logger.error({ module: 'startup', event: reason })
+      parent.post({ type: 'startup-failed', reason })
     }
     this.#report('brain startup failed', error)
     this.#hostPeer.dispose()

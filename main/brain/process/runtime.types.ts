@@ -36,7 +36,7 @@ export interface RuntimeInput extends Omit<BrainBootstrap, 'independent'> {
   readonly backgroundControlIdle: () => boolean
 }
 
-/** What `startDesktopBrain` gives. It fails with the message "database_newer_than_app" when a newer version wrote the database. */
+/** What `startDesktopBrain` gives. It fails with a `TerminalStartupReason` as its message when another try can't help. */
 export interface BrainRuntime {
   updateTerminalPath(path: readonly string[]): void
   backgroundSleep(control: BrainWakeControl): Promise<BrainWakeResult>
