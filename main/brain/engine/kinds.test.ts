@@ -2,12 +2,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import * as z from 'zod'
 
 import { userText } from '#platform/models/message.ts'
+import { createBot, createGroup, createRun } from '#store/testStore.ts'
 
 import { type ModelServer, startModelServer, testModel } from '../../../test/modelServer.ts'
 import { type Brain, defineService } from '../brain.ts'
 import { defineExtension } from '../extensions/extension.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
 import { defineTool } from '../tools/tool.ts'
+import { beginReply } from './chatOutlet.ts'
 import { silentOutlet } from './outlet.ts'
 import type { RunRequest } from './runContext.ts'
 import { runs } from './runs.ts'
@@ -85,6 +87,33 @@ test('a run begins once its caller\'s transaction has committed, and never when 
   await run.ended
   expect(brain.store.runs.trigger('undone')).toBeUndefined()
   expect(server.requests).toHaveLength(1)
+})
+
+test('a stored run that still waits is taken up by its id', async () => {
+  const { bot, topicId } = wake
+  const { id } = createRun(brain.store, { botId: bot.id, conversationId: topicId, kind: 'chat' })
+  expect(await runs(brain).start({ ...wake, id }).ended).toMatchObject({ status: 'done' })
+  expect(brain.store.runs.get(id)).toMatchObject({ kind: 'chat', status: 'done' })
+})
+
+test('members of a group answer in its topic side by side', async () => {
+  const other = createBot(brain.store, 'Ann', { modelProvider: wake.bot.modelProvider, modelId: wake.bot.modelId })
+  const { groupId, topicId } = createGroup(brain.store, [wake.bot, other])
+  const both = Promise.withResolvers<void>()
+  server.answer = async function* () {
+    if (server.requests.length === 2) both.resolve()
+    await both.promise
+    yield 'Here'
+  }
+  const done: unknown[] = []
+  running.client.on('chat.done', (event) => done.push(event))
+  const started = [wake.bot, other].map((bot) => runs(brain).start({
+    ...wake, kind: 'chat', bot, topicId, cause: { groupId }, messageId: crypto.randomUUID(), outlet: (run) => beginReply(brain, run),
+  }))
+  await Promise.all(started.map(({ ended }) => ended))
+  expect(brain.store.messages.list(topicId)).toMatchObject(started.map(({ botId }) => ({ botId, content: 'Here', status: 'done' })))
+  await running.client.call('bots.list')
+  expect(done).toMatchObject([{ groupId, conversationId: topicId }, { groupId }])
 })
 
 test('an extension can end a run before its model does', async () => {
