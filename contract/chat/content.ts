@@ -4,10 +4,11 @@ import { AttachmentInputSchema } from '../attachments/attachment.ts'
 import { MAX_ATTACHMENTS } from '../attachments/limits.ts'
 import { IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
+import { MAX_MESSAGE_TEXT } from './limits.ts'
 
 /** What a person says and hands over with one message. */
 export const MessageContentFields = {
-  text: z.string().check(maxLength(100_000)),
+  text: z.string().check(maxLength(MAX_MESSAGE_TEXT)),
   attachments: z.array(AttachmentInputSchema).max(MAX_ATTACHMENTS).optional(),
   /** Attachments that are stored already. */
   attachmentIds: z.array(IdSchema).max(MAX_ATTACHMENTS).optional(),

@@ -2,6 +2,7 @@ import type { Section } from '../section.ts'
 
 export const section = {
   'errors.genericFailure': ['出了点问题，请再试一次。', 'Something went wrong. Please try again.'],
+  'errors.message_too_long': ['消息太长了，最多 100,000 个字符。', 'The message is too long. It can have up to 100,000 characters.'],
   'errors.disk_full': ['磁盘已满，没有保存。请腾出一些空间后再试。', 'The disk is full, so nothing was saved. Free some space and try again.'],
   'errors.no_model': ['还没有可用的模型。', 'There is no model to use yet.'],
   'errors.auth_failed': ['这个密钥没有通过验证，请检查后重试。', 'The key was not accepted. Check it and try again.'],

@@ -76,6 +76,15 @@ test('a history that was read anew neither loses nor repeats a message on its wa
   expect(chat.getSnapshot().requestError?.messageId).toBe(mine.id)
 })
 
+test('a text that is too long is given back with the reason, and a shorter one can follow', async () => {
+  const { brain, chat } = await open()
+  brain.handle('chat.send', ({ clientMessageId = a }) => ({ userMessageId: clientMessageId, assistantMessageId: b, runId }))
+  expect(await chat.send({ id: a, text: 'x'.repeat(100_001) })).toBe(false)
+  expect(chat.getSnapshot()).toMatchObject({ messages: [], requestError: { messageId: a, code: 'message_too_long' } })
+  expect(await chat.send({ id: a, text: 'x'.repeat(100_000) })).toBe(true)
+  expect(chat.getSnapshot().requestError).toBeUndefined()
+})
+
 test('a conversation that nobody looks at goes on until its reply has ended', async () => {
   const { page, chat, say, finish } = await open(message(b, 'assistant', 'One ', 'streaming'))
   chat.subscribe(() => {})()

@@ -1,3 +1,4 @@
+import { MAX_MESSAGE_TEXT } from '#contract/chat/limits.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { replyProgressStart } from '#contract/chat/usage.ts'
 
@@ -52,6 +53,10 @@ export class ChatSession extends Store<ChatSnapshot> {
    * id for one message.
    */
   readonly send = async ({ id, text }: Outgoing): Promise<boolean> => {
+    if (text.length > MAX_MESSAGE_TEXT) {
+      this.patch({ requestError: { messageId: id, code: 'message_too_long' } })
+      return false
+    }
     const { botId } = this.#target
     const topicId = this.#topicId
     this.#sending.add(id)
