@@ -15,12 +15,14 @@ import { SettingsFold } from '../kit/settings/SettingsFold.tsx'
 import { SettingsHero } from '../kit/settings/SettingsHero.tsx'
 import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsLinkRow } from '../kit/settings/SettingsLinkRow.tsx'
+import { SettingsPage } from '../kit/settings/SettingsPage.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { Switch } from '../kit/Switch.tsx'
 import { Tabs } from '../kit/Tabs.tsx'
 import { TextField } from '../kit/TextField.tsx'
 import { Exhibit, Exhibition } from './Exhibit.tsx'
+import styles from './settings.module.css'
 import { useWords } from './useWords.ts'
 
 const path = '/home/rosa/Projects/2026-spring-catalogue/node_modules/@example/very-long-package-name-that-nobody-reads/dist/index.production.min.js'
@@ -76,7 +78,7 @@ export function LongNames() {
         </Card>
       </Exhibit>
       <Exhibit name="Settings" wide>
-        <div style={{ display: 'grid', gap: 24, width: 'min(680px, 100%)' }}>
+        <SettingsPage className={styles['page']}>
           <SettingsHero icon="bot" caption={path} title={name} note={pattern}>
             <Button variant="secondary">{say('停止', 'Stop')}</Button>
           </SettingsHero>
@@ -95,7 +97,7 @@ export function LongNames() {
             <SettingsEmpty icon="bulb" title={path} body={pattern} />
           </SettingsSection>
           <SettingsFold icon="network" title={pattern} summary={path} />
-        </div>
+        </SettingsPage>
       </Exhibit>
     </Exhibition>
   )

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Button, IconButton } from '../kit/Button.tsx'
 import { Tooltip } from '../kit/floating/Tooltip.tsx'
 import { Icon } from '../kit/Icon.tsx'
+import { ContextMenu, MenuItem } from '../kit/menu/ContextMenu.tsx'
 import { SettingsEmpty } from '../kit/settings/SettingsEmpty.tsx'
 import { Skeleton } from '../kit/Skeleton.tsx'
 import { SplitPane } from '../kit/SplitPane.tsx'
@@ -10,6 +11,37 @@ import { Exhibit, Exhibition } from './Exhibit.tsx'
 import { useWords } from './useWords.ts'
 
 const FIRST_SIZE = 400
+
+function PressedMenu() {
+  const say = useWords()
+  const [press, setPress] = useState<{ opener: HTMLElement; x: number; y: number }>()
+  const close = (): void => setPress(undefined)
+  return (
+    <Exhibit name="ContextMenu">
+      <Button
+        variant="secondary"
+        onClick={({ currentTarget }) => {
+          const { left, bottom } = currentTarget.getBoundingClientRect()
+          setPress({ opener: currentTarget, x: left, y: bottom + 4 })
+        }}
+        onContextMenu={(event) => {
+          event.preventDefault()
+          setPress({ opener: event.currentTarget, x: event.clientX, y: event.clientY })
+        }}
+      >
+        {say('一条消息', 'A message')}
+      </Button>
+      {press && (
+        <ContextMenu key={`${press.x} ${press.y}`} {...press} label={say('消息', 'Message')} close={close}>
+          <MenuItem icon="quote" onClick={close}>{say('引用', 'Quote')}</MenuItem>
+          <MenuItem icon="copy" onClick={close}>{say('复制', 'Copy')}</MenuItem>
+          <MenuItem icon="refresh" disabled onClick={close}>{say('重试', 'Try again')}</MenuItem>
+          <MenuItem icon="trash" danger onClick={close}>{say('删除', 'Delete')}</MenuItem>
+        </ContextMenu>
+      )}
+    </Exhibit>
+  )
+}
 
 /** What screens are made of. */
 export function ScreenParts() {
@@ -42,6 +74,7 @@ export function ScreenParts() {
             <Button variant="ghost">{say('仅自己可见', 'Only you')}</Button>
           </Tooltip>
         </Exhibit>
+        <PressedMenu />
         <Exhibit name="Skeleton">
           <Skeleton label={say('正在读取', 'Loading')} />
         </Exhibit>

@@ -1,10 +1,10 @@
 import { useContext } from 'react'
 
-import { MarkdownContext } from './MarkdownContext.ts'
+import { TextPrefix } from './TextPrefix.ts'
 
 /** The number of a footnote in the text. */
 export function FootnoteMark({ mark }: { mark: string }) {
-  const { prefix } = useContext(MarkdownContext)
+  const prefix = useContext(TextPrefix)
   const number = mark.split('-')[0]
   return (
     <sup>

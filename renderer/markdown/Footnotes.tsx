@@ -4,12 +4,12 @@ import { useT } from '../kit/texts.ts'
 import { drawAll } from './draw.tsx'
 import type { Footnote } from './footnotes.ts'
 import styles from './Markdown.module.css'
-import { MarkdownContext } from './MarkdownContext.ts'
+import { TextPrefix } from './TextPrefix.ts'
 
 /** What the numbers in the text refer to, with ways back. */
 export function Footnotes({ notes }: { notes: readonly Footnote[] }) {
   const t = useT()
-  const { prefix } = useContext(MarkdownContext)
+  const prefix = useContext(TextPrefix)
   return (
     <section aria-labelledby={`${prefix}notes`} className={styles['footnotes']}>
       <h2 id={`${prefix}notes`}>{t('chat.footnotes')}</h2>

@@ -12,7 +12,7 @@ import { topicReference } from './references.ts'
 
 const view = (props: MarkdownProps) => <GallerySettings><Markdown {...props} /></GallerySettings>
 const shown = (): Element => document.querySelector('[class*=markdown]') ?? document.body
-const html = (): string => shown().innerHTML.replaceAll(/ (?:class|id|rel|target|aria-\w+)="[^"]*"/g, '')
+const html = (): string => shown().innerHTML.replaceAll(/ (?:class|id|rel|target|lang|aria-\w+)="[^"]*"/g, '')
 
 test.each([
   ['HTML is dropped', 'a <b onclick="x()">b</b>\n\n<script>x()</script>\n\nc', '<p>a b</p><p>c</p>'],

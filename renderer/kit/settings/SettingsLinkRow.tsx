@@ -25,7 +25,7 @@ export function SettingsLinkRow({ label, note, icon, tone = 'blue', trailing, on
         <span className={styles['label']}>{label}</span>
         {note && <span className={styles['note']}>{note}</span>}
       </span>
-      {trailing}
+      {trailing && <span className={styles['trailing']}>{trailing}</span>}
       <Icon name="chevronRight" size={16} className={styles['chevron']} />
     </button>
   )
