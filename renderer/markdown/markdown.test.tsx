@@ -32,7 +32,9 @@ test.each([
 
 test('a growing text never shows what it takes back, and leaves alone what is done', async () => {
   const { rerender } = await render(view({ text: english }))
-  const whole = html()
+  // Colours come when their code has loaded, which may be at any moment.
+  const uncoloured = (): string => html().replaceAll(/<\/?span[^>]*>/g, '')
+  const whole = uncoloured()
   const tags = (): string[] => [...shown().children].map(({ tagName, textContent }) => `${tagName} ${textContent.slice(0, 1)}`)
   const final = tags()
   await rerender(view({ text: '', settled: false }))
@@ -45,7 +47,7 @@ test('a growing text never shows what it takes back, and leaves alone what is do
     expect(shown().children[1]).toBe(first)
   }
   await rerender(view({ text: english }))
-  expect(html()).toBe(whole)
+  expect(uncoloured()).toBe(whole)
 })
 
 test('footnotes are counted as they are referred to, each place with a way back', async () => {
