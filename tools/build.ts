@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { globSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
 import react from '@vitejs/plugin-react'
@@ -18,11 +18,14 @@ const stamp = join(dist, 'built')
 const fresh = join(root, `.dist-${process.pid}`)
 const sources = ['package{,-lock}.json', '{platform,contract,store,main,bridges,renderer,builtin,tools}/**/*']
 
-/** Each of these files becomes a program of its own in `dist/main`. */
-const programs = {
-  entry: 'main/startup/entry.ts',
-  brain: 'main/brain/process/entry.ts',
-  pageTextWorker: 'platform/web/pageTextWorker.ts',
+/** Each of these files becomes a program of its own in `dist/main`, and so does every thread under its own name. */
+const programs = { entry: 'main/startup/entry.ts', brain: 'main/brain/process/entry.ts' }
+
+function threads(): Record<string, string> {
+  const files = globSync('{platform,store,main}/**/*.thread.ts', { cwd: root })
+  const byName = Object.fromEntries(files.map((file) => [basename(file, '.ts'), file]))
+  if (Object.keys(byName).length < files.length) throw new Error(`Two threads have the same name: ${files.join(', ')}`)
+  return byName
 }
 
 export async function buildAll(): Promise<void> {
@@ -73,7 +76,7 @@ const processes: InlineConfig = {
     outDir: join(fresh, 'main'),
     target: 'node24',
     minify: false,
-    rolldownOptions: { input: programs, output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' } },
+    rolldownOptions: { input: { ...programs, ...threads() }, output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' } },
   },
 }
 

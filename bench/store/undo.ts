@@ -1,4 +1,4 @@
-import { CleanupThread } from '#store/imports/cleanupThread.ts'
+import { openCleanupThread } from '#store/imports/cleanupThread.ts'
 import { removeImport } from '#store/imports/removeImport.ts'
 import { databaseFile } from '#store/base/databaseFile.ts'
 import { insertRow } from '#store/testStore.ts'
@@ -31,11 +31,11 @@ export async function measureUndo({ store, busyBotId, longTopicId }: Chats): Pro
     store.messages.create({ conversationId: longTopicId, role: 'user', content: 'written meanwhile', status: 'done' })
     times.push(performance.now() - start)
   }, pauseMs)
-  const thread = new CleanupThread(new URL('../../store/imports/cleanupWorker.ts', import.meta.url), databaseFile(dataFolder))
+  const thread = openCleanupThread(databaseFile(dataFolder))
   const nothing = async (): Promise<void> => {}
   await removeImport(store, thread, importId, { removeAttachments: nothing, removeSessions: nothing }, new AbortController().signal)
   clearInterval(chat)
-  await thread.close()
+  await thread[Symbol.asyncDispose]()
 
   if (countMessages() !== messages + times.length) throw new Error('Messages were lost while an import was undone')
   const unsearchable = "SELECT 1 FROM chat_search_documents WHERE body <> '' AND id NOT IN (SELECT id FROM chat_search_fts_docsize)"

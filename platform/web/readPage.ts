@@ -1,8 +1,6 @@
-import { Worker } from 'node:worker_threads'
-
 import { ExecError } from '../base/execError.ts'
-import { untilAborted } from '../base/wait.ts'
-import type { PageText, PageTextAnswer, PageTextInput } from './pageTextWorker.ts'
+import { Thread } from '../base/thread.ts'
+import type { PageText, pageText } from './pageText.thread.ts'
 import { webFetch, type WebDocument, type WebFetchOptions } from './webFetch.ts'
 
 export interface WebPage extends PageText {
@@ -28,28 +26,17 @@ export async function readPage(address: string, options: WebFetchOptions): Promi
   return { url, truncated, title: '', text: textOf(document) }
 }
 
-/** Runs in a thread of its own, since a large page takes seconds. */
+/** Done by a thread, since a large page takes seconds. */
 export async function htmlToText(
   html: string,
   { url = '', maxElements, signal }: { readonly url?: string; readonly maxElements: number; readonly signal: AbortSignal },
 ): Promise<PageText> {
-  signal.throwIfAborted()
-  const input: PageTextInput = { html, url, maxElements }
-  const worker = new Worker(new URL(import.meta.url.endsWith('.ts') ? 'pageTextWorker.ts' : 'pageTextWorker.js', import.meta.url), {
-    workerData: input,
-    resourceLimits: { maxOldGenerationSizeMb: 1024 },
-  })
-  const { promise, resolve } = Promise.withResolvers<PageTextAnswer>()
-  const fail = (): void => resolve({ ok: false })
-  worker.on('message', resolve).on('error', fail).on('exit', fail)
-  const timer = setTimeout(fail, CONVERSION_MS)
+  await using thread = new Thread<typeof pageText>(new URL('pageText.thread.ts', import.meta.url), { limits: { maxOldGenerationSizeMb: 1024 } })
   try {
-    const answer = await untilAborted(promise, signal)
-    if (!answer.ok) throw new ExecError('web_failed', 'html_failed')
-    return { title: answer.title, text: answer.text }
-  } finally {
-    clearTimeout(timer)
-    await worker.terminate()
+    return await thread.call('convert', { html, url, maxElements }, AbortSignal.any([signal, AbortSignal.timeout(CONVERSION_MS)]))
+  } catch {
+    signal.throwIfAborted()
+    throw new ExecError('web_failed', 'html_failed')
   }
 }
 

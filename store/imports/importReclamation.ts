@@ -1,7 +1,7 @@
 import { maxStepRows, workThrough } from '../base/boundedStep.ts'
 import { type Database, sqliteCode } from '../base/database.ts'
 import { ChatSearchIndex } from '../search/chatSearchIndex.ts'
-import type { CleanupResult, CleanupStep } from './cleanupRequest.ts'
+import type { CleanupResult, CleanupStep } from './cleanupStep.ts'
 
 const SQLITE_BUSY = 5
 

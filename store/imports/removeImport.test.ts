@@ -5,13 +5,12 @@ import { SearchRepo } from '../search/searchRepo.ts'
 import { databaseFile } from '../base/databaseFile.ts'
 import { type Store } from '../store.ts'
 import { createBot, createTestStore, insertRow, type Row } from '../testStore.ts'
-import { CleanupThread } from './cleanupThread.ts'
+import { openCleanupThread } from './cleanupThread.ts'
 import { ImportReclamation } from './importReclamation.ts'
 import { removeImport } from './removeImport.ts'
 
 const at = '2026-01-01T00:00:00.000Z'
 const { signal } = new AbortController()
-const program = new URL('cleanupWorker.ts', import.meta.url)
 
 let store: Store
 let botId: string
@@ -80,22 +79,21 @@ test('a large import goes with its files while a chat goes on, and search finds 
     store.messages.create({ conversationId: chat.id, role: 'user', content: `new text ${written++}`, status: 'done' })
   }, 1)
   onTestFinished(() => clearInterval(chatting))
-  const thread = new CleanupThread(program, databaseFile(store.dataFolder))
+  const thread = openCleanupThread(databaseFile(store.dataFolder))
   await removeImport(store, thread, importId, {
     removeAttachments: async (files) => void removed.push(...files.map((file) => file.path)),
     removeSessions: async (files) => void removed.push(...files.map(({ file }) => file)),
   }, signal)
   clearInterval(chatting)
-  await thread.close()
+  await thread[Symbol.asyncDispose]()
 
   expect(removed.sort()).toEqual([path, `${path}.text`, 'run.jsonl', 'topic.jsonl'])
   expect(job()).toEqual({ messages: 601, topics: 1 })
   expect(written).toBeGreaterThan(0)
   expect(new SearchRepo(store).query({ query: 'text', limit: 200 }).messages).toHaveLength(Math.min(200, written + 1))
-  await expect(thread.run({ kind: 'search' })).rejects.toThrow('import_cleanup_ended')
 })
 
 test('a thread that cannot start tells those who wait', async () => {
-  const thread = new CleanupThread(program, '')
-  await expect(thread.run({ kind: 'search' })).rejects.toThrow()
+  const thread = openCleanupThread(databaseFile('missing'))
+  await expect(thread.call('run', { kind: 'search' })).rejects.toThrow()
 })

@@ -2,7 +2,7 @@ import { sleep } from '#platform/base/wait.ts'
 
 import { ChatSearchIndex } from '../search/chatSearchIndex.ts'
 import type { Store } from '../store.ts'
-import type { CleanupResult, CleanupStep } from './cleanupRequest.ts'
+import type { CleanupResult, CleanupStep } from './cleanupStep.ts'
 import type { CleanupThread } from './cleanupThread.ts'
 
 const busyPauseMs = 50
@@ -23,7 +23,7 @@ export async function removeImport(store: Store, thread: CleanupThread, importId
   const run = async <Kind extends CleanupStep['kind']>(step: CleanupStep & { kind: Kind }): Promise<Answer<Kind>> => {
     for (;;) {
       signal.throwIfAborted()
-      const result = await thread.run(step)
+      const result = await thread.call('run', step)
       if (isAnswer(result, step.kind)) return result
       if (result.kind === 'failed') throw new Error('import_cleanup_failed')
       await sleep(busyPauseMs, signal)

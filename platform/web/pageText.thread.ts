@@ -1,10 +1,8 @@
-import { parentPort, workerData } from 'node:worker_threads'
-
 import { Readability } from '@mozilla/readability'
 import { parseHTML } from 'linkedom'
 import Turndown from 'turndown'
 
-// Runs as a thread that converts one page and ends.
+import { serveThread } from '../base/thread.ts'
 
 export interface PageTextInput {
   readonly html: string
@@ -17,8 +15,6 @@ export interface PageText {
   readonly title: string
   readonly text: string
 }
-
-export type PageTextAnswer = ({ readonly ok: true } & PageText) | { readonly ok: false }
 
 /** Below this part of a page's text, what was taken for its article is only a piece of a list or an overview. */
 const ARTICLE_SHARE = 0.3
@@ -62,10 +58,4 @@ function toMarkdown(node: Turndown.Node): string {
   return service.turndown(node).replaceAll(/\n{3,}/g, '\n\n').trim()
 }
 
-let answer: PageTextAnswer
-try {
-  answer = { ok: true, ...convert(workerData as PageTextInput) }
-} catch {
-  answer = { ok: false }
-}
-parentPort?.postMessage(answer)
+export const pageText = serveThread({ convert })
