@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { attachClient, type Client } from './client.ts'
-import { lastText, startModelServer, testModel } from './modelServer.ts'
+import { lastText, startModelServer, testModel, texts } from './modelServer.ts'
 import { createDataFolder, startOwner } from './owner.ts'
 
 /** Gives the program its first model, as a person does who has a model server without a key. */
@@ -53,7 +53,7 @@ test('a Bot answers over the owner\'s socket, and a hard end of everything loses
   ])
   server.answer = () => ['Welcome back']
   expect(await ask(again, botId, 'Are you there?')).toEqual(['Welcome back'])
-  const remembered = server.requests.at(-1)?.messages.map(({ content }) => content)
+  const remembered = texts(server.requests.at(-1)!)
   expect(remembered).toEqual(expect.arrayContaining(['Good morning', 'the sea', 'Are you there?']))
   await again.control({ type: 'stop-service' })
   expect(await second.ended).toBe(0)

@@ -67,13 +67,15 @@ export async function startModelServer(): Promise<ModelServer> {
   return model
 }
 
-/** The text of the last message, whichever of the protocol's two forms it has. */
-export function lastText(request: ChatRequest): string {
-  const content = request.messages.at(-1)?.content
-  if (typeof content === 'string') return content
-  if (!Array.isArray(content)) return ''
-  return content.map((part: { text?: string }) => part.text ?? '').join('')
-}
+/** What was said last. */
+export const lastText = (request: ChatRequest): string => texts(request).at(-1) ?? ''
+
+/** All that was said, part by part. */
+export const texts = ({ messages }: ChatRequest): string[] =>
+  messages.flatMap(({ content }) => {
+    if (typeof content === 'string') return content
+    return Array.isArray(content) ? content.flatMap((part: { text?: string }) => part.text ?? []) : []
+  })
 
 const usage = { prompt_tokens: 12, completion_tokens: 5, total_tokens: 17 }
 

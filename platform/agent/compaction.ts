@@ -61,7 +61,9 @@ export async function summarize(plan: CompactionPlan, model: AgentModel, words: 
   // A token is at least one character, so the transcript surely fits beside the instructions and the answer.
   const limit = Math.floor(model.contextWindow * 0.6)
   const share = Math.max(400, Math.floor((limit * 4) / plan.messages.length))
-  const transcript = truncateMiddle(plan.messages.map((item) => line(item, share)).filter(Boolean).join('\n\n'), limit * 2)
+  // What the application told is told again where it still holds.
+  const said = plan.messages.filter(({ entry }) => entry?.type !== 'note')
+  const transcript = truncateMiddle(said.map((item) => line(item, share)).filter(Boolean).join('\n\n'), limit * 2)
   let summary = ''
   const messages = [{ role: 'system', text: words.instructions } as const, userText(transcript)]
   for await (const piece of streamModel({ provider: model.provider, model: model.id, signal, messages })) if (piece.type === 'text') summary += piece.text

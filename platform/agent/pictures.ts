@@ -26,7 +26,7 @@ export class Pictures {
     const taken: string[] = []
     const content = message.content.map((part) => {
       if (part.type !== 'image') return part
-      const picture = describe(part)
+      const picture = pictureOf(part)
       this.#unsaved.set(picture.name, part.data)
       taken.push(picture.name)
       return picture
@@ -68,8 +68,17 @@ export class Pictures {
   }
 }
 
-const describe = ({ mediaType, data }: ImagePart): PicturePart =>
-  ({ type: 'picture', mediaType, name: createHash('sha256').update(data, 'latin1').digest('hex'), size: sizeOf(data) })
+const named = new WeakMap<ImagePart, PicturePart>()
+
+/** The same picture has the same name everywhere. */
+export function pictureOf(image: ImagePart): PicturePart {
+  const known = named.get(image)
+  if (known) return known
+  const { mediaType, data } = image
+  const picture: PicturePart = { type: 'picture', mediaType, name: createHash('sha256').update(data, 'latin1').digest('hex'), size: sizeOf(data) }
+  named.set(image, picture)
+  return picture
+}
 
 const sizeOf = (data: string): number => Buffer.byteLength(data, 'base64')
 

@@ -6,9 +6,20 @@ import type { ModelApi } from './providers.ts'
 /** The messages as the providers' clients take them. */
 export function promptOf(messages: readonly ModelMessage[], api: ModelApi): LanguageModelV3Prompt {
   // Tools travel beside the messages, so one that only declares some has nothing to say here.
-  const prompt = messages.filter((message) => message.role !== 'system' || message.text).map(convert)
+  const prompt = joinUsers(messages.filter((message) => message.role !== 'system' || message.text).map(convert))
   if (api === 'anthropic-messages') markCachedPrefix(prompt)
   return prompt
+}
+
+/** Some local models refuse a conversation whose roles don't take turns. */
+function joinUsers(prompt: LanguageModelV3Prompt): LanguageModelV3Prompt {
+  const joined: LanguageModelV3Prompt = []
+  for (const message of prompt) {
+    const last = joined.at(-1)
+    if (last?.role === 'user' && message.role === 'user') last.content.push(...message.content)
+    else joined.push(message)
+  }
+  return joined
 }
 
 function convert(message: ModelMessage): LanguageModelV3Message {

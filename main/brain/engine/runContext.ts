@@ -6,6 +6,7 @@ import type { AgentInput } from '#platform/agent/run.ts'
 import type { Session } from '#platform/agent/session.ts'
 import type { ModelMessage } from '#platform/models/message.ts'
 
+import type { GroupContext } from '../extensions/context/groupContext.ts'
 import type { Tool, Tools } from '../tools/tool.ts'
 import type { Outlet } from './outlet.ts'
 import type { ModelChoice, RunModel } from './runModel.ts'
@@ -41,6 +42,8 @@ export interface RunRequest {
   readonly limits?: Partial<ExecutionLimits>
   /** What becomes of a question to the person that nobody answers in time: it can still be answered, unless it expires. */
   readonly lateApproval?: 'expires'
+  /** What the Bot is to know of the group that it works in, asked for anew before each request of its model. */
+  readonly group?: (signal: AbortSignal) => Promise<GroupContext>
   /** How the Bot remembers a message of the topic that it had no part in; none leaves it out. */
   readonly recall?: (message: Message) => ModelMessage | undefined
 }

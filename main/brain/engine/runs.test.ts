@@ -8,7 +8,7 @@ import { RunsRepo } from '#store/runs/runsRepo.ts'
 import { openStore } from '#store/store.ts'
 import { createRun } from '#store/testStore.ts'
 
-import { lastText, startModelServer, testModel, type ModelServer } from '../../../test/modelServer.ts'
+import { lastText, startModelServer, testModel, texts, type ModelServer } from '../../../test/modelServer.ts'
 import { Network } from '../services/network/network.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
 
@@ -73,7 +73,7 @@ test('a message is answered piece by piece, stored and remembered', async () => 
   const again = next('chat.done')
   await send('And now?')
   await again
-  expect(server.requests.at(-1)?.messages.map(({ content }) => content).slice(2)).toEqual(['Hello you', 'You said: Hello you', 'And now?'])
+  expect(texts(server.requests.at(-1)!).slice(-3)).toEqual(['Hello you', 'You said: Hello you', 'And now?'])
   expect(await brain.client.call('topics.list', { botId })).toMatchObject([{ title: 'Hello you', isCurrent: true }])
 })
 
@@ -105,7 +105,7 @@ test('what was stored outlives the process, and the Bot still knows it', async (
   const again = next('chat.done')
   await send('What was it?')
   await again
-  expect(server.requests.at(-1)?.messages.map(({ content }) => content)).toContain('Remember the tide')
+  expect(texts(server.requests.at(-1)!)).toContain('Remember the tide')
 })
 
 test('a Bot whose memory can\'t be written answers all the same, from the stored messages', async () => {
@@ -115,7 +115,7 @@ test('a Bot whose memory can\'t be written answers all the same, from the stored
     await send(text)
     expect(await done).toMatchObject({ stopReason: 'stop' })
   }
-  expect(server.requests.at(-1)?.messages.map(({ content }) => content)).toContain('Remember the tide')
+  expect(texts(server.requests.at(-1)!)).toContain('Remember the tide')
   expect(brain.log).toContainEqual(expect.objectContaining({ event: 'session_write_failed', code: expect.any(String) }))
 })
 
@@ -166,7 +166,7 @@ test('a reply that a stop cuts off keeps its text and is shown as interrupted', 
   const done = next('chat.done')
   await send('Go on')
   await done
-  expect(server.requests.at(-1)?.messages.map(({ content }) => content).slice(-3)).toEqual(['Hello', 'Well, ', 'Go on'])
+  expect(texts(server.requests.at(-1)!).slice(-3)).toEqual(['Hello', 'Well, ', 'Go on'])
 })
 
 test('a stop does not wait for a key ring that keeps silent', async () => {
@@ -272,7 +272,7 @@ test('the model reads an attached text, and refuses pictures that it cannot see'
   const done = next('chat.done')
   const { attachments } = await send('What is in it?', { attachments: [{ kind: 'file', name: 'list.txt', mimeType: 'text/plain', data }] })
   await done
-  expect(lastText(server.requests[0] ?? { model: '', messages: [] })).toContain('Buy milk')
+  expect(JSON.stringify(server.requests[0]?.messages)).toContain('Buy milk')
   expect(await history()).toMatchObject([{ attachments }, {}])
   const picture = { kind: 'image', name: 'a.png', mimeType: 'image/png', data }
   await expect(send('And this?', { attachments: [picture] })).rejects.toMatchObject({ message: 'image_unsupported' })

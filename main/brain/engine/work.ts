@@ -5,7 +5,7 @@ import { untilAborted } from '#platform/base/wait.ts'
 import type { Brain } from '../brain.ts'
 import { services as networkOf } from '../services/network/index.ts'
 import { loadExtensions, offeredTools } from './agentTools.ts'
-import { noteDate, promptSections } from './prompt.ts'
+import { promptSections } from './prompt.ts'
 import type { StoredRun } from './run.ts'
 import type { RunContext } from './runContext.ts'
 import { resolveModel } from './runModel.ts'
@@ -24,7 +24,6 @@ export async function work(brain: Brain, sessions: Sessions, job: Job, signal: A
   const extensions = loadExtensions(brain, { id: record.id, request, model, session, outlet, tools, permits: new Map(), signal, finish })
   const sections = promptSections(request.bot)
   request.prompt?.(sections)
-  noteDate(session)
   try {
     return await runAgent({
       session, model, input: request.input, signal, extensions, sections, onPiece, takeInput,

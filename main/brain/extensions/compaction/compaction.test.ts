@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { expect, test } from 'vitest'
 
+import { texts } from '../../../../test/modelServer.ts'
 import { startTestBot } from '../../testBot.ts'
 import { defineTool } from '../../tools/tool.ts'
 import { compaction as words } from '../../words/compaction.ts'
@@ -19,10 +20,8 @@ test('a summary is written while a tool works, and takes the place of what went 
     return ['They read three pages']
   }
   expect(await bot.ask('Read them all')).toMatchObject({ content: 'Done', status: 'done' })
-  const [, ...last] = bot.server.requests.at(-1)?.messages ?? []
-  expect(last.map(({ role, content }) => [role, String(content).slice(0, 6)])).toEqual([
-    ['user', words.header.slice(0, 6)], ['assistant', expect.anything()], ['tool', 'Page 4'], ['assistant', expect.anything()], ['tool', 'Page 5'],
-  ])
-  expect(last[0]?.content).toMatch(/They read three pages.*Read them all$/s)
+  const [, summary = '', ...steps] = texts(bot.server.requests.at(-1)!)
+  expect(summary).toMatch(/They read three pages.*Read them all$/s)
+  expect(steps.map((text) => text.slice(0, 6))).toEqual(['Page 4', '[Refer', '[Run s', 'Page 5'])
   expect(bot.server.requests).toHaveLength(7)
 })

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { expect, test } from 'vitest'
 
+import { lastText } from '../../../../test/modelServer.ts'
 import { startTestBot } from '../../testBot.ts'
 import { defineTool } from '../../tools/tool.ts'
 
@@ -16,7 +17,7 @@ test('a Bot loads tools by their groups, and its next run begins with those that
   const calls = [{ tool: 'tide', input: {} }, { tool: 'tool_discover', input: { groups: ['sea', 'sky'] } }, { tool: 'tide', input: {} }]
   server.answer = () => [calls.shift() ?? 'Done']
   await bot.ask('How high is it?')
-  expect(server.requests.map(({ messages }) => messages.at(-1)?.content)).toEqual([
+  expect(server.requests.map(lastText)).toEqual([
     'How high is it?', 'There is no tool named tide.', 'You can now call tide, wave, cloud.', 'From sea',
   ])
   const all = ['tool_discover', 'tide', 'wave', 'cloud']

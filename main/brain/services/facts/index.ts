@@ -1,0 +1,4 @@
+import { defineService } from '../../brain.ts'
+import { Facts } from './facts.ts'
+
+export const services = defineService((brain) => new Facts(brain), { isFirst: true })
