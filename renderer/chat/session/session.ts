@@ -7,6 +7,7 @@ import { Store } from '../../base/stores/store.ts'
 import { keepRecords } from '../../base/stores/unchanged.ts'
 import type { Outgoing } from '../../common/composerDrafts.ts'
 import { failureCode } from '../../common/failureText.ts'
+import { chatReadCache } from './readCache.ts'
 import { type ChatMessage, type ChatSnapshot, type ChatTarget, newChat } from './snapshot.ts'
 
 const HISTORY_LENGTH = 200
@@ -126,7 +127,12 @@ export class ChatSession extends Store<ChatSnapshot> {
     this.patch({ loading: true })
     try {
       const params = { botId: this.#target.botId, topicId: this.#topicId, limit: HISTORY_LENGTH }
-      const stored = await this.#peer.call('chat.history', params, { signal })
+      const stored = await chatReadCache(this.#peer).read(
+        'history',
+        JSON.stringify(params),
+        (reading) => this.#peer.call('chat.history', params, { signal: reading }),
+        signal,
+      )
       if (!signal.aborted) this.#load(stored.map(asShown))
     } catch (error) {
       // Without a brain there is nothing to tell: the next one is asked again.
