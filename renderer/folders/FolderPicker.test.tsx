@@ -47,14 +47,14 @@ test('by keyboard, inside a dialog, Escape closes just the panel and a choice is
   const model = createModel({ setPrimary })
   await render(<GallerySettings><Overlay title="Routine" close={() => {}}><FolderPicker model={model} variant="field" /></Overlay></GallerySettings>)
   await userEvent.keyboard('{Tab}{Enter}')
-  await expect.element(panel.getByRole('button', { name: 'Make read only' })).toHaveFocus()
+  await expect.element(panel.getByRole('button', { name: 'Choose a folder…' })).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(trigger).toHaveFocus()
   expect([panel.elements().length, document.querySelectorAll('dialog[open]').length]).toEqual([0, 1])
 
   await userEvent.keyboard('{Enter}')
   await expect.element(panel).toBeVisible()
-  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}')
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{Enter}')
   expect(setPrimary.mock.calls).toEqual([['notes']])
 })
 

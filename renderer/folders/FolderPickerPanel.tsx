@@ -170,7 +170,7 @@ function Changes({ model, act, browse }: PanelProps & { browse: Browse }) {
   return (
     <>
       <div className={styles['group']}>
-        <PanelEntry icon="search" label={t('folders.pickOther')} disabled={locked} onClick={() => act(() => model.pick('primary'))} />
+        <PanelEntry initial icon="search" label={t('folders.pickOther')} disabled={locked} onClick={() => act(() => model.pick('primary'))} />
         <RunnerEntry model={model} target="primary" browse={browse} />
         <PanelEntry icon="plus" label={t('folders.create')} disabled={locked} onClick={() => act(() => model.pick('primary', true))} />
         {writable && (

@@ -35,12 +35,24 @@ export function FolderPickerRow({ folder, role, model, locked, act }: FolderPick
       {!isHome && (
         <>
           {role === 'primary' && (
-            <button type="button" disabled={locked || isFull} className={styles['change']} onClick={() => act(() => model.setReadonly(id))}>
+            <button
+              type="button"
+              aria-label={t('folders.makeReadonlyNamed', { name })}
+              disabled={locked || isFull}
+              className={styles['change']}
+              onClick={() => act(() => model.setReadonly(id))}
+            >
               {t('folders.makeReadonly')}
             </button>
           )}
           {role === 'readonly' && (
-            <button type="button" disabled={locked} className={styles['change']} onClick={() => act(() => model.setPrimary(id))}>
+            <button
+              type="button"
+              aria-label={t('folders.makePrimaryNamed', { name })}
+              disabled={locked}
+              className={styles['change']}
+              onClick={() => act(() => model.setPrimary(id))}
+            >
               {t('folders.makePrimary')}
             </button>
           )}

@@ -22,6 +22,8 @@ export const section = {
   'folders.writable': ['可修改', 'Can edit'],
   'folders.primaryWritable': ['主文件夹', 'Main folder'],
   'folders.makePrimary': ['设为主文件夹', 'Make main'],
+  'folders.makePrimaryNamed': ['设为主文件夹：{name}', 'Make main: {name}'],
+  'folders.makeReadonlyNamed': ['改为只读：{name}', 'Make read only: {name}'],
   'folders.makeReadonly': ['改为只读', 'Make read only'],
   'folders.remove': ['移除', 'Remove'],
   'folders.removeNamed': ['移除“{name}”', 'Remove “{name}”'],

@@ -34,7 +34,8 @@ export function PopupMenuCard({
 
   useEffect(() => {
     if (!card) return
-    card.querySelector<HTMLElement>('button:enabled, input:enabled')?.focus({ preventScroll: true })
+    const first = card.querySelector<HTMLElement>('[data-initial-focus]:enabled') ?? card.querySelector<HTMLElement>('button:enabled, input:enabled')
+    first?.focus({ preventScroll: true })
     // Before any other handler: a dialog around the menu would close as well.
     const pressKey = (event: globalThis.KeyboardEvent): void => {
       if (event.key !== 'Escape' || event.isComposing || !isInnermost(card)) return
