@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 
+import { AgentErrorCodeSchema } from '#contract/runs/errorCode.ts'
 import { createTranslator } from '#contract/text/translator.ts'
 
 import { failureReasonKey, imageRunErrorText, runErrorText } from './failureText.ts'
@@ -18,6 +19,10 @@ test('a failure is told in the nearest words there are, never as its code', () =
     t('errors.genericFailure'),
     t('media.multi.failureGeneric'),
   ])
+})
+
+test('each reason for the end of a run is told in words of its own', () => {
+  expect(AgentErrorCodeSchema.options.filter((code) => !failureReasonKey(code))).toEqual([])
 })
 
 test.each([
