@@ -43,6 +43,33 @@ test('a menu of the system leads to what it names, once the first questions are 
   await expect.element(page.getByText('The conversation to open could not be found.')).toBeVisible()
 })
 
+test('a restart of the brain takes neither the letters that are typed meanwhile nor the keyboard, in the settings and after them', async () => {
+  const { leave } = await showApp()
+  const message = page.getByRole('textbox', { name: 'Message Vesk' })
+  const isAway = page.getByText('Restarting')
+  const restart = async (meanwhile = ''): Promise<void> => {
+    const comeBack = leave()
+    await expect.element(isAway).toBeInTheDocument()
+    if (meanwhile) await userEvent.keyboard(meanwhile)
+    comeBack()
+    await expect.element(isAway).not.toBeInTheDocument()
+  }
+  await expect.element(message).toHaveFocus()
+  await userEvent.keyboard('Half a ')
+  await restart('thought{Enter}')
+  await expect.element(message).toHaveValue('Half a thought')
+
+  await userEvent.keyboard('{Control>},{/Control}')
+  await expect.element(dialog('General')).toBeVisible()
+  await userEvent.keyboard('{Tab}')
+  await restart()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog('General')).not.toBeInTheDocument()
+  await restart()
+  await userEvent.keyboard('.')
+  await expect.element(message).toHaveValue('Half a thought.')
+})
+
 test.for(['light', 'dark'] as const)('every page of the application can be used by everybody, %s', async (theme) => {
   const { change } = await showApp({ theme, onboardingCompleted: false })
   await expect.element(page.getByRole('heading', { name: 'Connect an AI model' })).toBeVisible()

@@ -1,9 +1,7 @@
 import { type ComponentType, Suspense } from 'react'
 
 import { type Dialog, type DialogOwner, type DialogProps, useNavigation } from '../base/navigation.ts'
-import { dialogs as found } from './places.generated.ts'
-
-const dialogs: Readonly<{ [Owner in DialogOwner]?: ComponentType<DialogProps<Owner>> }> = found
+import { dialogs } from './places.ts'
 
 /** The dialog that somebody asked for last. */
 export function Dialogs() {

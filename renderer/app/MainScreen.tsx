@@ -5,11 +5,15 @@ import { useRpc } from '../base/rpc.ts'
 import { useShownBot } from '../chat/useShownBot.ts'
 import { Sidebar } from '../sidebar/Sidebar.tsx'
 import { AppMenu } from './AppMenu.tsx'
+import { Dialogs } from './Dialogs.tsx'
 import styles from './MainScreen.module.css'
 import { overlays, screens } from './places.ts'
 
-/** The sidebar, and beside it whatever the window shows at the moment. */
-export function MainScreen() {
+/**
+ * The sidebar, and beside it whatever the window shows at the moment. While the brain is away all of it stays to be read, and
+ * only the composer takes what is typed: nothing else could keep it.
+ */
+export function MainScreen({ away }: { away: boolean }) {
   const { peer } = useRpc()
   const { view, navigate } = useNavigation()
   // What has no screen yet leaves the conversation where it is.
@@ -25,12 +29,19 @@ export function MainScreen() {
   return (
     <>
       <div className={styles['columns']}>
-        <Sidebar current={current} onOpen={open} foot={<AppMenu />} />
-        <Suspense fallback={<main />}>
-          <Screen />
-        </Suspense>
+        <div inert={away} className={styles['part']}>
+          <Sidebar current={current} onOpen={open} foot={<AppMenu />} />
+        </div>
+        <div inert={away && Screen !== screens.chat} className={styles['part']}>
+          <Suspense fallback={<main />}>
+            <Screen />
+          </Suspense>
+        </div>
       </div>
-      {overlays.map((Overlay, index) => <Overlay key={index} />)}
+      <div inert={away}>
+        <Dialogs />
+        {overlays.map((Overlay, index) => <Overlay key={index} />)}
+      </div>
     </>
   )
 }

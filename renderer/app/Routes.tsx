@@ -39,12 +39,16 @@ export function Routes() {
   })
   const usable = connected && !covered
 
-  // A screen that takes no input has no focus either, and whoever was or will be typing wants it there.
+  // What takes no input has no focus either, and whoever was or will be typing wants it there.
   const layer = useRef<HTMLDivElement>(null)
   const focused = useRef<Element>(null)
   useEffect(() => {
-    const target = focused.current ?? layer.current?.querySelector('textarea')
-    if (usable && document.activeElement === document.body && target instanceof HTMLElement) target.focus()
+    if (!usable) return
+    // What had the focus may be gone meanwhile, and a dialog lets nothing outside have it.
+    for (const target of [focused.current, ...(layer.current?.querySelectorAll('dialog[open], textarea') ?? [])]) {
+      if (document.activeElement !== document.body) break
+      if (target instanceof HTMLElement) target.focus()
+    }
   }, [usable])
 
   useEffect(() => {
@@ -58,10 +62,9 @@ export function Routes() {
   return (
     <>
       <StartupCapture />
-      {/* While the brain is away the screen stays to be read, and takes no input that would be lost. */}
-      <div ref={layer} className={styles['live']} inert={!usable} onFocus={({ target }) => void (focused.current = target)}>
+      <div ref={layer} className={styles['live']} inert={covered || (!onboarded && !connected)} onFocus={({ target }) => void (focused.current = target)}>
         <Suspense>
-          {onboarded ? <MainScreen /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
+          {onboarded ? <MainScreen away={!connected} /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
         </Suspense>
       </div>
       {lost && <p role="alert" className={styles['notice']}>{t('routines.navigationFailed')}</p>}

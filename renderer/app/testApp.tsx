@@ -36,21 +36,12 @@ export interface TestApp {
   settings: () => Settings
   /** Changes them from elsewhere. */
   change: (patch: Partial<Settings>) => void
+  /** Takes the brain away; the returned function brings the next one, with the answers that the first one began with. */
+  leave: () => () => void
 }
 
 /** Shows the whole application over a brain that the test plays, with one Bot in it; the test can change the answers before. */
 export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain: BrainPeer) => void): Promise<TestApp> {
-  const { port1, port2 } = new MessageChannel()
-  const brain = createPeer(
-    {
-      post: (message) => port2.postMessage(message),
-      onMessage(listener) {
-        port2.onmessage = ({ data }: MessageEvent<unknown>) => listener(data)
-        return () => port2.close()
-      },
-    },
-    { methods: Methods, events: Events },
-  )
   let settings: Settings = {
     language: 'en',
     theme: 'light',
@@ -60,20 +51,37 @@ export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain:
     closeToTrayHintShown: false,
     ...changes,
   }
-  brain.handle('settings.get', () => settings)
-  brain.handle('settings.set', ({ initializeMainBot: _initializeMainBot, ...patch }) => (settings = { ...settings, ...patch }))
-  brain.handle('bots.list', () => [vesk])
   const entry = { pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }
-  brain.handle('sidebar.list', () => ({ entries: [{ ...entry, conversationKey: `dm:${vesk.id}` }], groups: [] }))
-  brain.handle('topics.list', () => [])
-  brain.handle('chat.history', () => [])
-  brain.handle('app.getInfo', () => ({ version: '1.0.0', platform: 'linux', dataDir: '/data', veskVersion: '1.0.0' }))
-  brain.handle('app.dependencies', () => [])
-  prepare?.(brain)
+  const createBrain = (): { brain: BrainPeer; port: MessagePort } => {
+    const { port1, port2 } = new MessageChannel()
+    const brain = createPeer(
+      {
+        post: (message) => port2.postMessage(message),
+        onMessage(listener) {
+          port2.onmessage = ({ data }: MessageEvent<unknown>) => listener(data)
+          return () => port2.close()
+        },
+      },
+      { methods: Methods, events: Events },
+    )
+    brain.handle('settings.get', () => settings)
+    brain.handle('settings.set', ({ initializeMainBot: _initializeMainBot, ...patch }) => (settings = { ...settings, ...patch }))
+    brain.handle('bots.list', () => [vesk])
+    brain.handle('sidebar.list', () => ({ entries: [{ ...entry, conversationKey: `dm:${vesk.id}` }], groups: [] }))
+    brain.handle('topics.list', () => [])
+    brain.handle('chat.history', () => [])
+    brain.handle('app.getInfo', () => ({ version: '1.0.0', platform: 'linux', dataDir: '/data', veskVersion: '1.0.0' }))
+    brain.handle('app.dependencies', () => [])
+    prepare?.(brain)
+    return { brain, port: port1 }
+  }
 
+  const { brain, port } = createBrain()
+  let connect = (_next: MessagePort): void => {}
   const bridge: Pick<MainBridge, 'onPort'> = {
     onPort(callback) {
-      callback(port1, { scheduled: false })
+      connect = (next) => callback(next, { scheduled: false })
+      connect(port)
       return () => {}
     },
   }
@@ -85,6 +93,11 @@ export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain:
     change(patch) {
       settings = { ...settings, ...patch }
       brain.emit('settings.changed', settings)
+    },
+    leave() {
+      const envelope = { jsonrpc: '2.0', method: 'brain.status', params: { seq: 1, payload: { state: 'restarting' } } }
+      window.dispatchEvent(new MessageEvent('message', { source: window, data: { type: 'veskbot:status', envelope } }))
+      return () => connect(createBrain().port)
     },
   }
 }

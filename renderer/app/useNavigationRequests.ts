@@ -5,6 +5,7 @@ import type { ShellNavigation } from '#contract/app/navigation.ts'
 import { type NavigationOperations, useNavigation } from '../base/navigation.ts'
 import { useRpc } from '../base/rpc.ts'
 import { topicView } from '../common/topicView.ts'
+import { dialogs, screens } from './places.ts'
 
 const SEARCH_MS = 30_000
 const NOTICE_MS = 8_000
@@ -67,7 +68,8 @@ type Ways = Pick<NavigationOperations, 'navigate' | 'openSettings' | 'openWorksp
 function openShell(request: ShellNavigation, { navigate, openSettings, openWorkspace, showDialog }: Ways): void {
   const key = crypto.randomUUID()
   switch (request.view) {
-    case 'inbox': return openWorkspace({ name: 'inbox' })
+    // Where there is nothing to show yet, the window stays where it is.
+    case 'inbox': return screens.inbox && openWorkspace({ name: 'inbox' })
     case 'settings': return openSettings('general')
     case 'about':
     case 'updates': return showDialog({ owner: 'app-panel', key, state: request.view })
@@ -81,7 +83,7 @@ function openShell(request: ShellNavigation, { navigate, openSettings, openWorks
       return navigate({ name: 'chat', groupId, threadId, focus: messageId === undefined ? undefined : { messageId } })
     }
     case 'new-chat':
-      return request.botId === undefined
+      return request.botId === undefined && dialogs['new-chat']
         ? showDialog({ owner: 'new-chat', key, state: { kind: 'bot' } })
         : navigate({ name: 'chat', botId: request.botId, draftId: key })
   }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 
+import type { ChatSend } from '#contract/app/chat.ts'
 import type { Message } from '#contract/chat/message.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
@@ -56,4 +57,30 @@ test('what was begun stays with its conversation, also what could not be sent me
   await refused.promise.catch(() => {})
   await row('Vesk').click()
   await expect.element(message('Vesk')).toHaveValue('Hello\nHalf a thought')
+})
+
+test('a new chat begins with its first message, and goes on in the topic that comes of it', async () => {
+  const [conversationId, time] = [crypto.randomUUID(), '2026-03-04T08:15:00.000Z']
+  const sent = vi.fn<(message: ChatSend) => void>()
+  const { brain } = await showApp({}, (starting) => {
+    starting.handle('chat.history', () => [{
+      id: crypto.randomUUID(), conversationId: crypto.randomUUID(), role: 'user', content: 'Before', status: 'done',
+      runId: null, errorCode: null, usage: null, createdAt: time, updatedAt: time,
+    }])
+    starting.handle('chat.send', (message) => {
+      sent(message)
+      const ids = { userMessageId: message.clientMessageId ?? '', assistantMessageId: crypto.randomUUID(), runId: crypto.randomUUID() }
+      return { ...ids, conversationId }
+    })
+  })
+  await expect.element(page.getByText('Before')).toBeVisible()
+  brain.emit('ui.navigate', { view: 'new-chat' })
+  await expect.element(page.getByRole('heading', { name: 'What would you like to do?' })).toBeVisible()
+  for (const text of ['One', 'Two']) {
+    await page.getByRole('textbox', { name: 'Message Vesk' }).fill(text)
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByText(text)).toBeVisible()
+    await expect.poll(() => sent.mock.lastCall?.[0].text).toBe(text)
+  }
+  expect(sent.mock.calls).toMatchObject([[{ newTopic: true }], [{ topicId: conversationId }]])
 })
