@@ -1,5 +1,8 @@
 import { closeSync, openSync } from 'node:fs'
 
+import { ApprovalsRepo } from './approvals/approvalsRepo.ts'
+import { GrantsRepo } from './approvals/grantsRepo.ts'
+import { PermissionsRepo } from './approvals/permissionsRepo.ts'
 import { AuditRepo } from './audit/auditRepo.ts'
 import { Database, isDamage } from './base/database.ts'
 import { databaseFile } from './base/databaseFile.ts'
@@ -79,6 +82,9 @@ export class Store {
   readonly taskResults = new TaskResultsRepo(this)
   readonly toolCalls = new ToolCallsRepo(this)
   readonly toolGroups = new ConversationToolGroupsRepo(this)
+  readonly permissions = new PermissionsRepo(this)
+  readonly grants = new GrantsRepo(this)
+  readonly approvals = new ApprovalsRepo(this)
   readonly drafts = new DraftsRepo(this)
   readonly audit = new AuditRepo(this)
   readonly memoryDreams = new MemoryDreamRepo(this)

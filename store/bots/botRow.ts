@@ -1,6 +1,6 @@
 import { type Bot, BotSchema } from '#contract/bots/bot.ts'
-import { type BotPermissionOverrides, BotPermissionOverridesSchema, PermissionOverridesSchema } from '#contract/permissions/settings.ts'
 
+import { readOverrides } from '../approvals/overrides.ts'
 import { readFields, readText } from '../base/readable.ts'
 import { columns, defined, json, type Row, type Values } from '../base/rows.ts'
 
@@ -62,21 +62,6 @@ export function parseBot({ roleId, roleVersion, ...row }: Row, onUnreadable: (fi
 }
 
 const fallbacks = { thinkingLevel: 'off', thinkingPreference: null, category: 'chat', memoryMode: 'ask', modelProvider: null, modelId: null }
-
-const careful = {
-  ...Object.fromEntries(Object.keys(PermissionOverridesSchema.shape).map((category) => [category, 'ask'])),
-  confirmEverySend: true,
-}
-
-/** Whatever a newer version has decided about a category, this one asks the person. */
-function readOverrides(text: unknown, onUnreadable: (field: string) => void): BotPermissionOverrides {
-  const stored = readText(text)
-  if (typeof stored === 'object' && stored !== null) {
-    return readFields(BotPermissionOverridesSchema, { ...stored }, careful, (field) => onUnreadable(`permissionOverrides.${field}`))
-  }
-  onUnreadable('permissionOverrides')
-  return BotPermissionOverridesSchema.parse(careful)
-}
 
 /** The columns that can change after a Bot was made. */
 export function botValues(bot: Bot): Values {

@@ -1,12 +1,14 @@
 import { lstatSync, realpathSync, rmSync } from 'node:fs'
 import { dirname, join, sep } from 'node:path'
 
-import { maxStepRows, workThrough } from '../base/boundedStep.ts'
 import { InvalidArgumentError } from '../base/errors.ts'
 import { insertRow } from '../base/rows.ts'
 import { attachmentFiles } from '../messages/attachmentFiles.ts'
 import { attachmentOwner } from '../messages/attachmentPath.ts'
 import type { Store } from '../store.ts'
+
+/** Few enough to be deleted while others wait. */
+const stepFiles = 32
 
 interface RemovedFile {
   id: number
@@ -46,13 +48,13 @@ export class RemovedFilesRepo {
       const files = database.all<RemovedFile>(
         'SELECT id, path, text_path AS textPath, attachment_id AS attachmentId FROM removed_files WHERE id > ? ORDER BY id LIMIT ?',
         this.#passedId,
-        maxStepRows,
+        stepFiles,
       )
-      const handled = workThrough(files, (file) => {
+      for (const file of files) {
         this.#passedId = file.id
         if (this.#delete(file)) database.run('DELETE FROM removed_files WHERE id = ?', file.id)
-      })
-      return handled > 0
+      }
+      return files.length === stepFiles
     })
   }
 

@@ -15,6 +15,7 @@ import {
   NewGroupSchema,
 } from '#contract/groups/group.ts'
 
+import { groupPermissionsKey } from '../approvals/permissionsRepo.ts'
 import type { SqlValue } from '../base/database.ts'
 import { refuse } from '../base/errors.ts'
 import { defaultPageLimit } from '../base/page.ts'
@@ -226,6 +227,7 @@ export class GroupsRepo {
         removeSetting(this.#database, `${prefix}:${id}`)
       }
       removeSettingsBelow(this.#database, `group-verification-unstarted:${id}:`)
+      removeSetting(this.#database, groupPermissionsKey(id))
       this.#database.run('DELETE FROM groups WHERE id = ?', id)
       return files
     })
