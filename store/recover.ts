@@ -13,6 +13,7 @@ export function recover(store: Store): void {
   store.groupMemberWorkspaces.interrupted()
   store.memoryDreams.recover(now())
   recoverJournal(store)
+  store.childTasks.recover()
 
   const maxRunRowId = store.runEvents.latestRunRowId()
   let page = { count: 0, last: '' }

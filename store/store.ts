@@ -10,6 +10,10 @@ import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
 import { DraftsRepo } from './drafts/draftsRepo.ts'
+import { BudgetsRepo } from './execution/budgetsRepo.ts'
+import { ChildTasksRepo } from './execution/childTasksRepo.ts'
+import { ExecutionSettingsRepo } from './execution/executionSettingsRepo.ts'
+import { TodosRepo } from './execution/todosRepo.ts'
 import { FileCheckpointsRepo } from './files/fileCheckpointsRepo.ts'
 import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
 import { RemovedFilesRepo } from './files/removedFilesRepo.ts'
@@ -102,6 +106,10 @@ export class Store {
   readonly removedFiles = new RemovedFilesRepo(this)
   readonly imageArtifacts = new ImageArtifactsRepo(this)
   readonly managedWorktrees = new ManagedWorktreesRepo(this)
+  readonly executionSettings = new ExecutionSettingsRepo(this)
+  readonly todos = new TodosRepo(this)
+  readonly budgets = new BudgetsRepo(this)
+  readonly childTasks = new ChildTasksRepo(this)
   readonly runs = new RunsRepo(this)
   readonly runEvents = new RunEventsRepo(this)
   readonly runRecovery = new RunRecoveryRepo(this)

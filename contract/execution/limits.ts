@@ -5,7 +5,7 @@ import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { ExecutionModeSchema } from './mode.ts'
 
-const MAX_COST_USD = 10_000
+export const MAX_COST_USD = 10_000
 export const costUsd = z.number().positive().max(MAX_COST_USD)
 
 /** What one run and all the tasks that it starts may use together. */
@@ -21,6 +21,18 @@ export const ExecutionLimitsSchema = z.strictObject({
   costUsd: costUsd.nullable(),
 })
 export type ExecutionLimits = z.infer<typeof ExecutionLimitsSchema>
+
+/** Enough for hours of work, and an end to work that has lost its way. */
+export const DEFAULT_EXECUTION_LIMITS: ExecutionLimits = Object.freeze({
+  activeSeconds: 7_200,
+  toolCalls: 1_000,
+  modelRequests: 300,
+  childTasks: 20,
+  childConcurrency: 3,
+  childDepth: 2,
+  tokens: 20_000_000,
+  costUsd: 10,
+})
 
 export const ExecutionScopeSchema = z.strictObject({ botId: IdSchema, conversationId: IdSchema })
 export type ExecutionScope = z.infer<typeof ExecutionScopeSchema>
