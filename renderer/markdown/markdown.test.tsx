@@ -8,6 +8,7 @@ import { GallerySettings } from '../gallery/GallerySettings.tsx'
 import { english } from './examples.ts'
 import { Markdown, type MarkdownProps } from './Markdown.tsx'
 import { mentionParts } from './mentions.ts'
+import { createParser } from './parse.ts'
 import { topicReference } from './references.ts'
 
 const view = (props: MarkdownProps) => <GallerySettings><Markdown {...props} /></GallerySettings>
@@ -48,6 +49,12 @@ test('a growing text never shows what it takes back, and leaves alone what is do
   }
   await rerender(view({ text: english }))
   expect(uncoloured()).toBe(whole)
+})
+
+test('a long text is read like its parts', () => {
+  const part = english.replaceAll(/\[\^huts\].*/g, '')
+  const types = (text: string): string[] => createParser()(text, true).map(({ node }) => node.type)
+  expect(types(Array.from({ length: 20 }, () => part).join('\n'))).toEqual(Array.from({ length: 20 }, () => types(part)).flat())
 })
 
 test('footnotes are counted as they are referred to, each place with a way back', async () => {

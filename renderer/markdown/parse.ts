@@ -1,4 +1,4 @@
-import type { Definition, FootnoteDefinition, Nodes, Root, RootContent } from 'mdast'
+import type { Definition, Nodes, Root, RootContent } from 'mdast'
 import { fromMarkdown } from 'mdast-util-from-markdown'
 import { gfmFromMarkdown } from 'mdast-util-gfm'
 import { gfm } from 'micromark-extension-gfm'
@@ -14,6 +14,7 @@ export interface Block {
   references: readonly string[]
 }
 
+const STEP = 4000
 const options = { extensions: [gfm()], mdastExtensions: [gfmFromMarkdown()] }
 
 /**
@@ -37,19 +38,16 @@ export function createParser(mentionNames: readonly string[] = []): (text: strin
     return tree.children.map((node) => ({ node, references: text.includes('[^') ? footnotesIn(node) : [] }))
   }
 
-  return (text, settled) => {
-    if (!text.startsWith(done)) {
-      done = ''
-      doneBlocks = []
-      definitions = ''
-    }
-    const rest = text.slice(done.length)
-    const blocks = read(settled ? rest : steadyEnd(rest), settled)
-    if (settled) {
-      const isWaiting = done.includes('[^') || (done !== '' && blocks.some(isDefinition))
-      return isWaiting ? createParser(mentionNames)(text, true) : [...doneBlocks, ...blocks]
-    }
+  const forget = (): void => {
+    done = ''
+    doneBlocks = []
+    definitions = ''
+  }
 
+  /** Reads on from what is done, and counts as done what can't change any more. */
+  const readOn = (text: string): Block[] => {
+    const rest = text.slice(done.length)
+    const blocks = read(steadyEnd(rest))
     // A block is done when the next one has begun for certain, with a whole line.
     const startOf = ({ node }: Block): number => rest.lastIndexOf('\n', offset(node) - definitions.length - 1) + 1
     const wholeLines = rest.lastIndexOf('\n')
@@ -68,11 +66,19 @@ export function createParser(mentionNames: readonly string[] = []): (text: strin
     }
     return [...doneBlocks, ...blocks.slice(next)]
   }
-}
 
-/** The notes at the end of a text, by their names. */
-export const footnotesOf = (blocks: readonly Block[]): ReadonlyMap<string, FootnoteDefinition> =>
-  new Map(blocks.flatMap(({ node }) => (node.type === 'footnoteDefinition' ? [[node.identifier, node] as const] : [])).reverse())
+  return (text, settled) => {
+    if (!text.startsWith(done)) forget()
+    if (!settled) return readOn(text)
+    // Reading takes more than twice as long for twice the length.
+    for (let end = done.length + STEP; end < text.length; end = Math.max(end + STEP, 2 * end - done.length)) readOn(text.slice(0, end))
+    const blocks = read(text.slice(done.length), true)
+    const isWaiting = done.includes('[^') || (done !== '' && blocks.some(isDefinition))
+    if (!isWaiting) return [...doneBlocks, ...blocks]
+    forget()
+    return read(text, true)
+  }
+}
 
 const offset = (node: Nodes): number => node.position?.start.offset ?? 0
 const source = (text: string, node: Nodes): string => text.slice(offset(node), node.position?.end.offset)
