@@ -3,16 +3,16 @@ import { expect, test } from 'vitest'
 import { inTurns } from './inTurns.ts'
 import type { ModelPiece } from './stream.ts'
 
-test('an endless flood of tiny pieces is stopped by a timer and arrives in few', async () => {
-  let isStopped = false
+test('an endless flood of tiny pieces lets timers fire, and arrives in few pieces while it goes on', async () => {
+  let hasFired = false
   let written = 0
   setTimeout(() => {
-    isStopped = true
+    hasFired = true
   }, 20)
-  async function* flood(): AsyncGenerator<ModelPiece, void, undefined> {
-    for (; !isStopped || written < 10_000; written++) yield { type: 'text', text: 'x' }
-  }
   let [pieces, length] = [0, 0]
+  async function* flood(): AsyncGenerator<ModelPiece, void, undefined> {
+    for (; !hasFired || length < 10_000; written++) yield { type: 'text', text: 'x' }
+  }
   for await (const piece of inTurns(flood())) {
     pieces++
     length += 'text' in piece ? piece.text.length : 0

@@ -18,7 +18,11 @@ export async function* inTurns(pieces: AsyncGenerator<ModelPiece, void, undefine
   let round: Round | undefined
   try {
     for (;;) {
-      if (!round || round.isOver) round = beginRound(round)
+      if (!round || round.isOver) {
+        if (held) yield held
+        held = undefined
+        round = beginRound(round)
+      }
       pending ??= read()
       // What is held waits for more only as long as the round lasts.
       const next = held ? await Promise.race([pending, round.end]) : await pending

@@ -25,7 +25,7 @@ export const extensions = defineExtension((api, brain, context) => {
   let group: GroupReferences | undefined
 
   api.on('before_agent_start', async ({ run, sections }) => {
-    sections.set('veskbot_notes', words.notice)
+    sections.set('veskbot_state_notice', words.notice)
     // What a Bot learns during a run is told from the next one on.
     blocks = await facts.blocks(context)
     const now = await currentGroup(context.request, run.signal)

@@ -2,19 +2,10 @@ import { permitFor } from '../../engine/agentTools.ts'
 import type { WantedCall } from '../../engine/authorization.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { argumentFault } from '../../tools/tool.ts'
+import { calls as words } from '../../words/calls.ts'
 import { defineExtension } from '../extension.ts'
 
-const REFUSED = 'Tool approval failed / 无法完成工具审批'
-const STOPPED = 'Stopped / 已停止'
-const TOO_SLOW =
-  'The permission check took too long (the computer is busy), so nothing ran. Nothing was refused: try the same step again. / 权限检查超时（电脑太忙），这一步没有执行，也没有被拒绝，请再试一次。'
-
 const MAX_PARSE_ERROR = 200
-
-const unreadable = (error: string): string => [
-  `工具参数不是合法的 JSON，没有执行（${error}）。字符串里的反斜杠要写成 \\\\、换行写成 \\n、双引号写成 \\"；内容很长时分几次写。`,
-  `The tool arguments were not valid JSON, so nothing ran (${error}). In strings write a backslash as \\\\, a newline as \\n and a double quote as \\"; split very long content into several calls.`,
-].join('/ ')
 
 /** Permits each call that may run, after all other extensions had the chance to block it. */
 export const extensions = defineExtension((api, brain, run) => {
@@ -26,12 +17,12 @@ export const extensions = defineExtension((api, brain, run) => {
     if (fault || !call.tool.policy) return fault
     try {
       const decision = await runsOf(brain).authorize(call, run)
-      if (call.signal.aborted) return STOPPED
-      return decision.allow ? undefined : decision.reason ?? REFUSED
+      if (call.signal.aborted) return words.stopped
+      return decision.allow ? undefined : decision.reason ?? words.refused
     } catch (error) {
-      if (call.signal.aborted) return STOPPED
+      if (call.signal.aborted) return words.stopped
       brain.logger.error({ module: 'run', event: 'tool_authorization_failed', runId: run.id, tool: call.name })
-      return error instanceof Error && error.name === 'TimeoutError' ? TOO_SLOW : REFUSED
+      return error instanceof Error && error.name === 'TimeoutError' ? words.tooSlow : words.refused
     }
   }
 
@@ -46,7 +37,7 @@ export const extensions = defineExtension((api, brain, run) => {
     if (!tool || earlier !== undefined) return undefined
     const parseError = unread.get(id)
     unread.delete(id)
-    const refusal = parseError === undefined ? await decide({ id, name, tool, input, signal }) : unreadable(parseError)
+    const refusal = parseError === undefined ? await decide({ id, name, tool, input, signal }) : words.unreadable(parseError)
     if (refusal !== undefined) return { refusal: brain.store.redact(refusal) }
     run.permits.set(id, permitFor(name, input))
     return undefined
