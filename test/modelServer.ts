@@ -5,7 +5,10 @@ import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 
 /** A part of a reply: some text, or a whole call of one tool. */
-export type Piece = string | { tool: string; input: unknown }
+export type Piece = string | { tool: string; input: unknown } | typeof cutOff
+
+/** Comes last in a reply that was longer than the model may write. */
+export const cutOff = Symbol('cut off')
 
 /** What the model says, piece by piece (an endless or waiting iterable keeps the stream open), or how the server refuses. */
 export type Reply = Iterable<Piece> | AsyncIterable<Piece> | { status: number; message: string }
@@ -85,12 +88,14 @@ async function sendStream(response: ServerResponse, model: string, pieces: Itera
   const sendDelta = (delta: object, finish: string | null = null): boolean => send({ choices: [{ index: 0, delta, finish_reason: finish }] })
   sendDelta({ role: 'assistant', content: '' })
   let tools = 0
+  let isCutOff = false
   for await (const piece of pieces) {
     if (response.destroyed) return
-    if (typeof piece === 'string') sendDelta({ content: piece })
+    if (piece === cutOff) isCutOff = true
+    else if (typeof piece === 'string') sendDelta({ content: piece })
     else sendDelta({ tool_calls: [{ index: tools++, ...toolCall(piece) }] })
   }
-  sendDelta({}, tools > 0 ? 'tool_calls' : 'stop')
+  sendDelta({}, isCutOff ? 'length' : tools > 0 ? 'tool_calls' : 'stop')
   send({ choices: [], usage })
   response.end('data: [DONE]\n\n')
 }
@@ -100,7 +105,7 @@ async function sendWhole(response: ServerResponse, model: string, pieces: Iterab
   const calls: object[] = []
   for await (const piece of pieces) {
     if (typeof piece === 'string') content += piece
-    else calls.push(toolCall(piece))
+    else if (piece !== cutOff) calls.push(toolCall(piece))
   }
   const message = { role: 'assistant', content, ...(calls.length > 0 && { tool_calls: calls }) }
   const finish = calls.length > 0 ? 'tool_calls' : 'stop'

@@ -73,7 +73,7 @@ export interface AgentEvents {
   /** The session has outgrown the model; without a compaction it stays as it is. */
   session_before_compact: Event<InRun & { reason: 'threshold' | 'overflow'; compaction?: NewCompaction }, 'compaction'>
   /** The model has nothing more to do, unless it is to go on with a text. */
-  agent_before_settle: Event<InRun & { message: AssistantMessage; continueWith?: string }, 'continueWith'>
+  agent_before_settle: Event<InRun & { message: AssistantMessage; stopReason: StopReason; continueWith?: string }, 'continueWith'>
   agent_settled: Event<InRun & { outcome: TurnOutcome }>
   session_shutdown: Event<object>
 }

@@ -56,14 +56,16 @@ export async function runAgent(options: AgentRun): Promise<AgentResult> {
   const stop = new AbortController()
   const signal = AbortSignal.any([options.signal, stop.signal])
   const run: ActiveRun = { model, session, signal, abort: (reason) => stop.abort(reason) }
+  let result: AgentResult
   try {
-    const result = await new AgentLoop(options, run).work()
-    await extensions.emit('agent_settled', { run, outcome: 'completed' })
-    return result
+    result = await new AgentLoop(options, run).work()
   } catch (error) {
-    await extensions.emit('agent_settled', { run, outcome: options.signal.aborted ? 'aborted' : 'failed' })
+    // Why the run failed matters more than what fails after it.
+    await extensions.emit('agent_settled', { run, outcome: options.signal.aborted ? 'aborted' : 'failed' }).catch(() => {})
     throw error
   }
+  await extensions.emit('agent_settled', { run, outcome: 'completed' })
+  return result
 }
 
 class AgentLoop {
@@ -89,7 +91,7 @@ class AgentLoop {
       const reply = await this.#takeTurn()
       usage = add(usage, reply.usage)
       const isWorking = reply.stopReason === 'tools'
-      const more = isWorking ? takeInput?.('turn') ?? [] : await this.#whatFollows(reply.message)
+      const more = isWorking ? takeInput?.('turn') ?? [] : await this.#whatFollows(reply)
       if (!isWorking && more.length === 0) return { stopReason: reply.stopReason, usage }
       await this.#compactWhenLong()
       this.#add(more)
@@ -100,11 +102,11 @@ class AgentLoop {
     for (const { message, source } of input) this.#options.session.append({ type: 'message', message, source })
   }
 
-  async #whatFollows(message: AssistantMessage): Promise<readonly AgentInput[]> {
+  async #whatFollows({ message, stopReason }: Reply): Promise<readonly AgentInput[]> {
     const { extensions, takeInput } = this.#options
     const input = takeInput?.('end') ?? []
     if (input.length > 0) return input
-    const { continueWith } = await extensions.emit('agent_before_settle', { run: this.#run, message })
+    const { continueWith } = await extensions.emit('agent_before_settle', { run: this.#run, message, stopReason })
     return continueWith === undefined ? [] : [{ message: userText(continueWith) }]
   }
 

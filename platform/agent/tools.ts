@@ -40,8 +40,12 @@ async function answerCall({ id, name, input, inputError }: ToolCallPart, extensi
   const startedAt = performance.now()
   const outcome = await execute(tool, call, extensions, run).catch(failure)
   const durationMs = performance.now() - startedAt
-  const { result } = await extensions.emit('tool_result', { call, run, result: outcome })
-  await extensions.emit('tool_execution_end', { call, run, result, durationMs })
+  const { result } = await extensions.emit('tool_result', { call, run, result: outcome }).catch((error: unknown) => {
+    // Without this, the model would take the call for one that did nothing, and make it again.
+    run.abort(error)
+    return { result: failed('The call ran, but its result is lost.') }
+  })
+  await extensions.emit('tool_execution_end', { call, run, result, durationMs }).catch((error: unknown) => run.abort(error))
   return result
 }
 

@@ -1,4 +1,5 @@
 import type { ToolStatus } from '#contract/tools/toolCall.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 
 import { defineExtension } from '../extension.ts'
 import { summaryOf } from './summaryOf.ts'
@@ -10,29 +11,39 @@ interface Step {
 }
 
 /** Shows and stores each tool call of a run, from the moment that the model wants it to its outcome. */
-export const extensions = defineExtension((api, { store }, { outlet }) => {
+export const extensions = defineExtension((api, { store, logger }, { id: runId, outlet }) => {
   const open = new Map<string, Step>()
+  /** What a tool did counts, also when nobody can write it down. */
+  const write = <Result>(work: () => Result): Result | undefined => {
+    try {
+      return work()
+    } catch (error) {
+      logger.warn({ module: 'run', event: 'tool_call_not_stored', runId, code: errorCode(error) })
+      return undefined
+    }
+  }
 
   const end = (id: string, status: ToolStatus, measured = 0): void => {
     const step = open.get(id)
     if (!step) return
     open.delete(id)
     const outcome = { status, durationMs: Math.round(measured) }
-    if (step.recordId) store.toolCalls.update(step.recordId, { ...outcome, finishedAt: new Date().toISOString() })
-    outlet.tool({ ...step.shown, ...outcome, phase: 'end' })
+    const { recordId, shown } = step
+    if (recordId) write(() => store.toolCalls.update(recordId, { ...outcome, finishedAt: new Date().toISOString() }))
+    outlet.tool({ ...shown, ...outcome, phase: 'end' })
   }
 
   api.on('tool_call', ({ call: { id, name, input } }) => {
     const shown = { toolCallId: id, tool: name, summary: store.redact(summaryOf(input)) }
     const { messageId } = outlet
-    const recordId = messageId && store.toolCalls.create({ ...shown, messageId, status: 'pending' }).id
+    const recordId = messageId && write(() => store.toolCalls.create({ ...shown, messageId, status: 'pending' }).id)
     open.set(id, { shown, recordId })
     outlet.tool({ ...shown, phase: 'start' })
   })
   api.on('tool_refused', ({ call }) => end(call.id, 'blocked'))
   api.on('tool_execution_start', ({ call }) => {
     const recordId = open.get(call.id)?.recordId
-    if (recordId) store.toolCalls.update(recordId, { status: 'running' })
+    if (recordId) write(() => store.toolCalls.update(recordId, { status: 'running' }))
   })
   api.on('tool_execution_update', ({ call, text }) => {
     const step = open.get(call.id)

@@ -44,8 +44,9 @@ export const extensions = defineExtension((api, { store }, { tools, request: { b
     used.delete(group)
     used.add(group)
   })
-  api.on('agent_settled', () => {
-    if (used.size > 0 && outlet.messageId) store.toolGroups.remember(outlet.messageId, bot.id, topicId, [...used].reverse().slice(0, MAX_GROUPS))
+  api.on('agent_settled', ({ outcome }) => {
+    if (outcome !== 'completed' || used.size === 0 || !outlet.messageId) return
+    store.toolGroups.remember(outlet.messageId, bot.id, topicId, [...used].reverse().slice(0, MAX_GROUPS))
   })
 })
 
