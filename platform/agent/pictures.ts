@@ -5,10 +5,17 @@ import { join } from 'node:path'
 import { writePrivateFile } from '../base/privateFile.ts'
 import { unlessMissing } from '../base/systemError.ts'
 import type { ImagePart, KeptMessage, ModelMessage, PicturePart, TextPart } from '../models/message.ts'
+import type { AgentModel } from './run.ts'
 
 /** Providers take hardly more in one request. */
 export const MAX_SENT = 20
 const MAX_SENT_BYTES = 20 * 1024 * 1024
+
+type PictureReader = Pick<AgentModel, 'id' | 'provider' | 'readsImages'>
+
+/** One family of models refuses a whole request, and with it all that follows, for a single GIF. */
+export const canRead = ({ id, provider, readsImages }: PictureReader, mediaType: string): boolean =>
+  readsImages && !(mediaType === 'image/gif' && (provider.api === 'google-generative-ai' || /gemini/i.test(id)))
 
 /** The pictures of one session, each in a file that is named by the digest of what it holds. */
 export class Pictures {
@@ -34,13 +41,13 @@ export class Pictures {
     return { message: { ...message, content }, save: () => this.#save(taken) }
   }
 
-  /** The messages as a model gets them: with the latest pictures, and a note in the place of each older or lost one. */
-  async putInto(messages: readonly KeptMessage[]): Promise<ModelMessage[]> {
+  /** The messages as a model gets them: with the latest pictures, and a note in the place of all others. */
+  async putInto(messages: readonly KeptMessage[], model: PictureReader): Promise<ModelMessage[]> {
     const all = messages.flatMap((message) => (message.role === 'user' || message.role === 'tool' ? message.content.filter(isImage) : []))
-    const sent = new Set(latest(all))
+    const sent = new Set(latest(all.filter(({ mediaType }) => canRead(model, mediaType))))
     const load = async (part: TextPart | ImagePart | PicturePart): Promise<TextPart | ImagePart> => {
       if (part.type === 'text') return part
-      if (!sent.has(part)) return { type: 'text', text: LEFT_OUT }
+      if (!sent.has(part)) return { type: 'text', text: canRead(model, part.mediaType) ? LEFT_OUT : UNREADABLE }
       return part.type === 'image' ? part : await this.#read(part) ?? { type: 'text', text: LOST }
     }
     return Promise.all(messages.map(async (message) => {
@@ -83,6 +90,7 @@ export function pictureOf(image: ImagePart): PicturePart {
 const sizeOf = (data: string): number => Buffer.byteLength(data, 'base64')
 
 const LEFT_OUT = '[An earlier picture, no longer shown]'
+const UNREADABLE = '[A picture that you can\'t see]'
 const LOST = '[A picture that is no longer there]'
 
 const isImage = (part: TextPart | ImagePart | PicturePart): part is ImagePart | PicturePart => part.type !== 'text'

@@ -12,7 +12,7 @@ export async function requestOf(run: ActiveRun, extensions: ExtensionHost, secti
   if (declaration) session.append({ type: 'message', message: declaration })
   const system: SystemMessage = { role: 'system', text: [...sections.values()].filter(Boolean).join('\n\n') }
   const context = await extensions.emit('context_with_system', { run, messages: [{ message: system }, ...contextOf(session.entries)] })
-  const messages = await session.pictures.putInto(context.messages.map(({ message }) => message))
+  const messages = await session.pictures.putInto(context.messages.map(({ message }) => message), model)
   const request = {
     provider: model.provider,
     model: model.id,

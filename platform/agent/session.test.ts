@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import { textOf, userText, type ImagePart, type ModelMessage } from '../models/message.ts'
+import type { ModelApi } from '../models/providers.ts'
 import { contextOf } from './context.ts'
 import { deleteSession, openSession, Session } from './session.ts'
 
@@ -17,7 +18,8 @@ afterEach(() => rm(folder, { recursive: true }))
 
 const image = (byte: number, size = 100): ImagePart => ({ type: 'image', mediaType: 'image/png', data: Buffer.alloc(size, byte).toString('base64') })
 const showing = (...content: ImagePart[]): ModelMessage => ({ role: 'user', content })
-const sent = (session: Session) => session.pictures.putInto(contextOf(session.entries).map(({ message }) => message))
+const reader = { id: 'any', readsImages: true, provider: { api: 'openai-completions' as ModelApi, baseUrl: '' } }
+const sent = (session: Session, model = reader) => session.pictures.putInto(contextOf(session.entries).map(({ message }) => message), model)
 
 test('pictures lie in files of their own, once each, and are sent from there', async () => {
   const session = await openSession(file)
@@ -49,6 +51,15 @@ test('only the latest pictures are sent, and what was sent changes once in many'
 
   session.append({ type: 'message', message: showing(image(1, 15 * 1024 * 1024), image(2, 15 * 1024 * 1024)) })
   expect((await sent(session)).at(-1)).toMatchObject({ content: [{ type: 'text' }, { type: 'image' }] })
+})
+
+test('a model that can\'t read a picture gets the conversation all the same', async () => {
+  const session = new Session()
+  session.append({ type: 'message', message: showing({ ...image(1), mediaType: 'image/gif' }, image(2)) })
+  const types = async (model: typeof reader) => (await sent(session, model)).flatMap((message) => (message.role === 'user' ? message.content.map(({ type }) => type) : []))
+  expect(await types(reader)).toEqual(['image', 'image'])
+  expect(await types({ ...reader, readsImages: false })).toEqual(['text', 'text'])
+  expect(await types({ ...reader, id: 'google/Gemini-3' })).toEqual(['text', 'image'])
 })
 
 test('a session is read back to what its last summary leaves, past damaged lines', async () => {

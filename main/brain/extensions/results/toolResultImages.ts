@@ -1,3 +1,4 @@
+import { canRead } from '#platform/agent/pictures.ts'
 import type { AgentModel } from '#platform/agent/run.ts'
 import type { ImagePart, TextPart } from '#platform/models/message.ts'
 
@@ -11,16 +12,14 @@ const FORMATS = ['image/png', 'image/jpeg', 'image/webp', 'image/gif']
 export function toolResultImages(images: readonly ImagePart[], model: Pick<AgentModel, 'id' | 'readsImages' | 'provider'>): (ImagePart | TextPart)[] {
   let bytes = 0
   return images.slice(0, MAX_IMAGES).map((image) => {
-    if (!FORMATS.includes(image.mediaType) || (image.mediaType === 'image/gif' && isGemini(model))) return note(results.unknownFormat)
+    if (!FORMATS.includes(image.mediaType)) return note(results.unknownFormat)
     if (!model.readsImages) return note(results.noImages)
+    if (!canRead(model, image.mediaType)) return note(results.unknownFormat)
     const size = Buffer.byteLength(image.data, 'base64')
     if (bytes + size > MAX_BYTES) return note(results.tooManyImages)
     bytes += size
     return image
   })
 }
-
-/** Its API refuses a whole request for one GIF. */
-const isGemini = ({ id, provider }: Pick<AgentModel, 'id' | 'provider'>): boolean => /gemini/i.test(id) || provider.api.startsWith('google-')
 
 const note = (text: string): TextPart => ({ type: 'text', text })
