@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import type { Duplex } from 'node:stream'
 
 /** A command that runs in the system's own kind of sandbox. */
 export interface ConfinedProcess {
@@ -9,6 +10,8 @@ export interface ConfinedProcess {
   /** Ends everything that the command started, whether it wants to or not. */
   kill(): Promise<void>
   ports(): Promise<number[]>
+  /** A connection to one of the ports, where the command has a network of its own. */
+  connect?(port: number): Promise<Duplex>
   /** Why the command never started, once the process has ended; nothing when it did. */
   startFailure(): string | undefined
   /** Closes what was opened for the command, after its end. */

@@ -2,12 +2,13 @@ import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Duplex } from 'node:stream'
 
 import { ExecError } from '../base/execError.ts'
 import { linuxPrograms } from './availability.ts'
 import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment, proxyEnvironment } from './environment.ts'
-import { listeningPorts, processTree } from './linuxProcesses.ts'
+import { listeners, processTree } from './linuxProcesses.ts'
 import { mountArguments } from './mounts.ts'
 import { openNetworkProxy } from './networkProxy.ts'
 import type { SandboxOptions } from './sandbox.types.ts'
@@ -31,18 +32,18 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
     const own = ['--ro-bind', programs.seccomp, SECCOMP, ...(proxy ? ['--bind', socketFile, PROXY_SOCKET] : [])]
     const mounts = await mountArguments(options, env.PATH ?? '', own)
     options.signal?.throwIfAborted()
+    const run = proxy ? ['/bin/sh', '-c', `${wayOut(programs.socat)}exec "$0" "$@"`, SECCOMP] : [SECCOMP]
     const child = spawn(
       programs.bubblewrap,
-      [
-        ...mounts, ...namespaces, '--chdir', options.cwd, '--json-status-fd', '3',
-        '--', '/bin/sh', '-c', `${proxy ? wayOut(programs.socat) : ''}exec ${SECCOMP} "$0" -c "$1" 2>&1`, shell, command,
-      ],
+      // On the command's own first line, so that the numbers in its messages are right.
+      [...mounts, ...namespaces, '--chdir', options.cwd, '--json-status-fd', '3', '--', ...run, '/bin/bash', '-c', `exec 2>&1; ${command}`],
       { env, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe', 'pipe'] },
     )
     let status = ''
     let complaint = ''
     child.stdio[3]?.on('data', (piece: Buffer) => (status += piece.toString()))
     child.stderr?.on('data', (piece: Buffer) => (complaint = (complaint + piece.toString()).slice(-2_000)))
+    const inside = (): number => Number(/"child-pid": (\d+)/.exec(status)?.[1] ?? Number.NaN)
     return {
       child,
       async terminate() {
@@ -51,11 +52,13 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
       async kill() {
         child.kill('SIGKILL')
       },
-      async ports() {
-        const inside = /"child-pid": (\d+)/.exec(status)?.[1]
-        return inside ? (await listeningPorts(Number(inside))).filter((port) => port !== PROXY_PORT) : []
+      ports: async () => [...(await listeners(inside())).keys()].filter((port) => port !== PROXY_PORT).sort((a, b) => a - b),
+      async connect(port) {
+        const address = (await listeners(inside())).get(port)
+        if (!address) throw new ExecError('closed', 'connection_failed')
+        return enter(inside(), [programs.socat, '-', `TCP:${address}:${port}`])
       },
-      startFailure: () => (/"child-pid"/.test(status) && !/^bwrap: /m.test(complaint) ? undefined : complaint.trim()),
+      startFailure: () => (Number.isNaN(inside()) || /^bwrap: /m.test(complaint) ? complaint.trim() : undefined),
       dispose: () => proxy?.close(),
     }
   } catch (error) {
@@ -63,8 +66,6 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
     throw error
   }
 }
-
-const shell = '/bin/bash'
 
 const namespaces = [
   '--unshare-user', '--unshare-pid', '--unshare-net', '--unshare-ipc', '--unshare-uts', '--unshare-cgroup-try', '--die-with-parent', '--new-session',
@@ -77,6 +78,15 @@ const wayOut = (socat: string): string => `
 ${socat} TCP-LISTEN:${PROXY_PORT},bind=127.0.0.1,fork,reuseaddr UNIX-CONNECT:${PROXY_SOCKET} </dev/null >/dev/null 2>&1 &
 until grep -q ':${PROXY_PORT.toString(16).toUpperCase()} 00000000:0000 0A' /proc/net/tcp; do kill -0 $! || exit 126; sleep 0.005; done
 `
+
+/** Runs a program in the network of a sandbox, but with this process's files, and gives its input and output. */
+function enter(pid: number, program: readonly string[]): Duplex {
+  const child = spawn('nsenter', ['--target', String(pid), '--user', '--net', '--preserve-credentials', ...program], { stdio: ['pipe', 'pipe', 'ignore'] })
+  const stream = Duplex.from({ readable: child.stdout, writable: child.stdin })
+  child.on('error', (error) => stream.destroy(error))
+  stream.on('close', () => child.kill())
+  return stream
+}
 
 function signalProcess(pid: number, signal: NodeJS.Signals): void {
   try {

@@ -38,11 +38,21 @@ export async function mountArguments(rules: SandboxRules, searchPath: string, ow
     ...(rules.temporary ? ['--bind', rules.temporary, '/tmp'] : ['--perms', '1777', '--tmpfs', '/tmp']),
     ...links.flatMap(([name, target]) => ['--symlink', target, name]),
     ...mounts.flatMap(({ now }) => now),
-    '--dev', '/dev', '--proc', '/proc', ...kernelSettings, ...own,
+    ...devices, '--proc', '/proc', ...kernelSettings, ...own,
     // Only now, as mounts in such a folder have to make their places first.
     ...mounts.flatMap(({ last = [] }) => last), '--remount-ro', '/',
   ]
 }
+
+/**
+ * Without terminals: for those bubblewrap would need a second namespace for users, and from outside nobody but the
+ * administrator could then reach the servers that a command starts.
+ */
+const devices = [
+  '--tmpfs', '/dev', '--dir', '/dev/shm',
+  ...['null', 'zero', 'full', 'random', 'urandom', 'tty'].flatMap((name) => ['--dev-bind', `/dev/${name}`, `/dev/${name}`]),
+  ...Object.entries({ fd: 'fd', stdin: 'fd/0', stdout: 'fd/1', stderr: 'fd/2' }).flatMap(([name, target]) => ['--symlink', `/proc/self/${target}`, `/dev/${name}`]),
+]
 
 /** To the kernel, the administrator in a sandbox is the administrator: these would let one start programs outside of it. */
 const kernelSettings = ['sys', 'sysrq-trigger', 'irq', 'bus', 'fs', 'acpi', 'scsi', 'mtrr']

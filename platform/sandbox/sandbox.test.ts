@@ -40,6 +40,7 @@ describe.runIf(available)('a confined command', () => {
     expect(end).toMatchObject({ exitCode: 3, stopped: false, output: 'a\nb\nc\n', omitted: 0 })
     expect(pieces.join('')).toBe(end.output)
     expect(readFileSync(join(work, 'file'), 'utf8')).toBe('c\n')
+    expect((await run('echo "open')).output).toMatch(/line 1: .*unexpected/)
   })
 
   it.each([
@@ -124,18 +125,21 @@ describe.runIf(available)('a confined command', () => {
     expect(output.length).toBeLessThan(1_100)
   })
 
-  it('takes input, and tells on which ports it serves', async () => {
+  it('takes input, and serves on ports that can be opened from outside', async () => {
     const command = await spawn('read line; echo "got $line"; read line', { ...rules, hasInput: true })
     await command.write('hello\n')
     command.closeInput()
     expect((await command.ended).output).toBe('got hello\n')
 
-    const serve = `require('net').createServer().listen(45678, '127.0.0.1', () => console.log('up'))`
+    const serve = `require('http').createServer((_, a) => a.end('from inside')).listen(45678, 'localhost', () => console.log('up'))`
     const { promise: isUp, resolve } = Promise.withResolvers<void>()
     const server = await spawn(`'${process.execPath}' -e "${serve}"`, { ...rules, readable: [process.execPath], onOutput: () => resolve() })
     await Promise.race([isUp, server.ended.then((end) => { throw new Error(end.output) })])
     expect(await server.ports()).toEqual([45678])
+    const address = `http://127.0.0.1:${await server.publish(45678)}/`
+    expect(await (await fetch(address)).text()).toBe('from inside')
     await server.stop()
+    await expect(fetch(address)).rejects.toThrow()
   })
 
   it('reaches only what its own rules name, each of several at once', async () => {

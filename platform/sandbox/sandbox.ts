@@ -1,10 +1,12 @@
 import { once } from 'node:events'
+import type { Server } from 'node:net'
 
 import { ExecError } from '../base/execError.ts'
 import { sleep } from '../base/wait.ts'
 import type { ConfinedProcess } from './confinedProcess.ts'
 import { startOnLinux } from './linux.ts'
 import { BoundedText } from './output.ts'
+import { publish } from './publish.ts'
 import type { CommandEnd, SandboxedCommand, SandboxOptions } from './sandbox.types.ts'
 
 export { availability, type ProtectionPackage, type SandboxAvailability } from './availability.ts'
@@ -24,13 +26,17 @@ export async function spawn(command: string, options: SandboxOptions): Promise<S
   const confined = await start(command, options)
   const { child } = confined
   const output = new BoundedText(options.maxOutput ?? MAX_OUTPUT)
-  child.stdout?.on('data', (piece: Buffer) => {
+  const onOutput = (piece: Buffer): void => {
     const text = output.add(piece)
     if (text) options.onOutput?.(text)
-  })
+  }
+  // The second has only what the shell says of a command that it can't read.
+  child.stdout?.on('data', onOutput)
+  child.stderr?.on('data', onOutput)
   // Writing to a command that has ended is told to whoever writes.
   child.stdin?.on('error', () => {})
 
+  const published = new Map<number, Promise<Server>>()
   let isStopped = false
   const stop = async (): Promise<CommandEnd> => {
     if (!isStopped && child.exitCode === null && child.signalCode === null) {
@@ -56,6 +62,7 @@ export async function spawn(command: string, options: SandboxOptions): Promise<S
       return { exitCode, stopped: isStopped, ...output.result(), durationMs: Math.round(performance.now() - startedAt) }
     } finally {
       options.signal?.removeEventListener('abort', onAbort)
+      for (const server of published.values()) void server.then((open) => open.close())
       confined.dispose()
     }
   })()
@@ -77,6 +84,14 @@ export async function spawn(command: string, options: SandboxOptions): Promise<S
     },
     closeInput: () => void child.stdin?.end(),
     ports: () => confined.ports(),
+    async publish(port) {
+      if (!confined.connect) return port
+      const server = published.get(port) ?? publish(port, confined.connect)
+      published.set(port, server)
+      const address = (await server).address()
+      if (address === null || typeof address === 'string') throw new ExecError('closed')
+      return address.port
+    },
   }
 }
 

@@ -47,6 +47,8 @@ export interface SandboxedCommand {
   closeInput(): void
   /** The ports on which the command, or something that it started, listens now. */
   ports(): Promise<number[]>
+  /** Makes one of these ports reachable for the person's programs until the command ends: under its own number if that is free. */
+  publish(port: number): Promise<number>
 }
 
 export interface CommandEnd {
