@@ -209,8 +209,12 @@ function merged(ranges: Range[]): Range[] {
   const result: Range[] = []
   for (const range of ranges.sort((a, b) => a.start - b.start || b.end - a.end)) {
     const last = result.at(-1)
-    if (!last || range.start >= last.end) result.push({ ...range, names: range.names.toSorted() })
-    else result[result.length - 1] = { start: last.start, end: Math.max(last.end, range.end), names: [...new Set([...last.names, ...range.names])].sort() }
+    if (!last || range.start >= last.end) {
+      result.push({ ...range, names: range.names.toSorted() })
+    } else {
+      const names = [...new Set([...last.names, ...range.names])].sort()
+      result[result.length - 1] = { start: last.start, end: Math.max(last.end, range.end), names }
+    }
   }
   return result
 }

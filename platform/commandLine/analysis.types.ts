@@ -5,8 +5,9 @@ export interface Invocation {
 
 /** Why a command deserves a second look, in the words that approval cards know. */
 export type CommandWarning =
-  | 'incomplete_analysis' | 'unknown_command_directory' | 'system_settings' | 'force_push' | 'hard_remote_reset' | 'shutdown' | 'kill_init' | 'killall_without_target'
-  | 'download_and_execute' | 'docker_access' | 'privilege_escalation' | 'command_install_confirmation' | 'command_background_confirmation'
+  | 'incomplete_analysis' | 'unknown_command_directory' | 'system_settings' | 'force_push' | 'hard_remote_reset' | 'shutdown'
+  | 'kill_init' | 'killall_without_target' | 'download_and_execute' | 'docker_access' | 'privilege_escalation'
+  | 'command_install_confirmation' | 'command_background_confirmation'
 
 /** What can be told about a shell command from its text. Paths are absolute; one that ends in "/*" stands for anything in a folder. */
 export interface CommandAnalysis {
@@ -39,5 +40,6 @@ export interface CommandAnalysis {
 
 /** These ask for a person's word on this very command, whatever was allowed before. */
 export const DANGERS: ReadonlySet<CommandWarning> = new Set<CommandWarning>([
-  'system_settings', 'force_push', 'hard_remote_reset', 'shutdown', 'kill_init', 'killall_without_target', 'download_and_execute', 'docker_access', 'privilege_escalation',
+  'system_settings', 'force_push', 'hard_remote_reset', 'shutdown', 'kill_init', 'killall_without_target',
+  'download_and_execute', 'docker_access', 'privilege_escalation',
 ])

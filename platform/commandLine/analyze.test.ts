@@ -45,7 +45,7 @@ it.each<[string, string[]]>([
 
 it.each([
   '$x', '$(echo rm) x', 'rm $x', 'rm "$1"', 'bash', 'bash <<< "rm x"', 'bash -c "$x"', 'source x', '. ./x', 'eval "$x"', 'alias ls=rm', 'PATH=.:$PATH ls', 'LD_PRELOAD=x ls',
-  'ls | xargs rm', 'echo "open', 'ls )', 'git -c core.pager=x log', 'env -S "rm x"', `sed 's/a/b/e' f`, `sed -n 'w out' f`, `sed '1e rm x' f`, 'a=x; for i in 1 2; do rm $a; a=/; done',
+  'ls | xargs rm', 'echo "open', 'ls )', 'git -c core.pager=x log', 'env -S "rm x"', `sed 's/a/b/e' f`, `sed -n 'w out' f`, `sed '1e rm x' f`, 'sed -f x p', "sed --expression='1e x' f", 'a=x; for i in 1 2; do rm $a; a=/; done',
   'if [ -f a ]; then a=/; else a=b; fi; rm $a', 'ls\r\nrm x', 'rm ~other/x', 'rm {a,../../b}', 'rm */../../x', 'cp --unknown a b', 'popd; rm x',
 ])('says that it doesn\'t understand everything: %s', async (command) => {
   expect(await analyze(command)).toMatchObject({ incomplete: true, readonly: false, warnings: expect.arrayContaining(['incomplete_analysis']) })

@@ -129,15 +129,16 @@ class Walker {
   #pipeline(node: SyntaxNode, scope: Scope): Scope {
     const first = this.#findings.commands.length
     for (const child of node.namedChildren) this.walk(child, scope)
-    for (let index = first; index < this.#findings.commands.length; index++) if (!this.#findings.piped.includes(index)) this.#findings.piped.push(index)
+    for (let index = first; index < this.#findings.commands.length; index++) this.#findings.piped.add(index)
     return scope
   }
 
   #loop(node: SyntaxNode, scope: Scope): Scope {
     // What a round leaves behind is there in the next.
-    const names = node.descendantsOfType('variable_name').flatMap((name) => (name?.parent?.type === 'simple_expansion' || name?.parent?.type === 'expansion' ? [] : [name?.text ?? '']))
+    const names = node.descendantsOfType('variable_name').filter((name) => !name?.parent?.type.endsWith('expansion'))
     const movesAbout = node.descendantsOfType('command_name').some((name) => /^(?:cd|pushd|popd)$/.test(name?.text ?? ''))
-    const unsure: Scope = { folders: movesAbout ? undefined : scope.folders, variables: names.reduce((now, name) => assigned(now, name, undefined), scope).variables }
+    const { variables } = names.reduce((now, name) => assigned(now, name?.text ?? '', undefined), scope)
+    const unsure: Scope = { folders: movesAbout ? undefined : scope.folders, variables }
     return either(unsure, this.#sequence(node, unsure))
   }
 
@@ -240,10 +241,16 @@ class Walker {
 }
 
 /** What another shell surely has of this one. */
-const exported = (scope: Scope): Scope => ({ ...scope, variables: new Map([...scope.variables].filter(([name]) => name === 'HOME' || name === 'PWD')) })
+const exported = (scope: Scope): Scope => ({
+  ...scope,
+  variables: new Map([...scope.variables].filter(([name]) => name === 'HOME' || name === 'PWD')),
+})
 
 /** Variables by which a program loads or starts something else. */
-const LOADERS = /^(?:PATH|BASH_ENV|ENV|IFS|SHELLOPTS|BASHOPTS|PROMPT_COMMAND|BASH_FUNC_.*|LD_.*|DYLD_.*|NODE_OPTIONS|PYTHON(?:PATH|STARTUP|HOME)|PERL5(?:LIB|OPT)|RUBY(?:LIB|OPT)|GIT_.*|PAGER|EDITOR|VISUAL|.*_PAGER|JAVA_TOOL_OPTIONS)$/
+const LOADERS = new RegExp(`^(?:${[
+  'PATH', 'BASH_ENV', 'ENV', 'IFS', 'SHELLOPTS', 'BASHOPTS', 'PROMPT_COMMAND', 'BASH_FUNC_.*', 'LD_.*', 'DYLD_.*', 'GIT_.*', 'EDITOR', 'VISUAL',
+  '(?:.*_)?PAGER', 'NODE_OPTIONS', 'PYTHON(?:PATH|STARTUP|HOME)', 'PERL5(?:LIB|OPT)', 'RUBY(?:LIB|OPT)', 'JAVA_TOOL_OPTIONS',
+].join('|')})$`)
 
 /** The whole command when it is nothing but one program and words. */
 function literalOf(root: SyntaxNode, scope: Scope): Partial<CommandAnalysis> {

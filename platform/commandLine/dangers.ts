@@ -45,7 +45,8 @@ function findGitDangers(args: readonly string[], findings: Findings): void {
   const action = args.find((arg) => GIT_ACTION.test(arg))
   if (action && action !== 'reset') findings.network = true
   if (action === 'push' && args.some((arg) => /^(?:-[a-z]*[fd]|--force|--mirror|--delete|[+:])/.test(arg))) warnings.add('force_push')
-  if (action === 'reset' && args.includes('--hard') && args.some((arg) => /^(?:origin|upstream|refs\/remotes)\/|@\{u/.test(arg))) warnings.add('hard_remote_reset')
+  const isRemote = args.some((arg) => /^(?:origin|upstream|refs\/remotes)\/|@\{u/.test(arg))
+  if (action === 'reset' && args.includes('--hard') && isRemote) warnings.add('hard_remote_reset')
 }
 
 /** Programs for the network also take a name alone, as in "example.com/a" or "me@example.com:a". */

@@ -9,7 +9,7 @@ export class Findings {
   readonly domains = new Set<string>()
   readonly warnings = new Set<CommandWarning>()
   readonly unknownOptions = new Set<string>()
-  readonly piped: number[] = []
+  readonly piped = new Set<number>()
   /** Functions that the command defines; what they run is found where they are defined. */
   readonly functions = new Set<string>()
   network = false
@@ -29,9 +29,9 @@ export class Findings {
       commands: this.commands,
       reads: [...this.reads], writes: [...this.writes], deletes: [...this.deletes], domains: [...this.domains],
       network: this.network, incomplete: this.isIncomplete, warnings: [...this.warnings], unknownOptions: [...this.unknownOptions],
-      readonly: !this.changes && !this.network && !this.isIncomplete && this.unknownOptions.size === 0 && this.writes.size === 0 && this.warnings.size === 0,
+      readonly: !this.changes && !this.network && this.unknownOptions.size + this.writes.size + this.warnings.size === 0,
       ...((input || output) && { fileRedirect: true }), ...(output && { outputRedirect: true }), ...(input && { inputRedirect: true }),
-      ...(this.piped.length > 0 && { pipedCommands: this.piped }),
+      ...(this.piped.size > 0 && { pipedCommands: [...this.piped].sort((a, b) => a - b) }),
     }
   }
 }

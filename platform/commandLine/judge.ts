@@ -2,10 +2,12 @@ import { basename } from 'node:path'
 
 import type { Invocation } from './analysis.types.ts'
 import { findDangers } from './dangers.ts'
+import { findOnlyReads } from './find.ts'
 import type { Findings } from './findings.ts'
 import { readOptions } from './options.ts'
 import { gitReads, interpreters, programs, shells, starters } from './programs.ts'
-import type { Word } from './word.ts'
+import { sedOnlyReads } from './sed.ts'
+import { isUnderstood, type Word } from './word.ts'
 
 export interface Surroundings {
   readonly findings: Findings
@@ -71,69 +73,13 @@ function gitOnlyReads(words: readonly Word[], { findings }: Surroundings): boole
   let at = 0
   while (all[at]?.startsWith('-')) at += GIT_VALUES.test(all[at] ?? '') ? 2 : 1
   const [action = '', ...args] = all.slice(at)
+  const before = all.slice(0, at)
   // Settings that are given along can start anything.
-  if (all.slice(0, at).some((arg) => /^(?:-c|--config-env|--exec-path)/.test(arg)) || !words.every((word) => word.isKnown || word.pattern !== undefined)) findings.isIncomplete = true
-  const lists = /^(?:branch|tag|remote|stash|worktree)$/.test(action) && args.every((arg) => LISTING.test(arg)) && (args.length > 0 || action !== 'stash')
+  if (before.some((arg) => /^(?:-c|--config-env|--exec-path)/.test(arg)) || !words.every(isUnderstood)) findings.isIncomplete = true
+  const canList = /^(?:branch|tag|remote|worktree)$/.test(action) || (action === 'stash' && args.length > 0)
+  const lists = canList && args.every((arg) => LISTING.test(arg))
   const leadsElsewhere = args.some((arg) => /^(?:--out|--ext|--text|-O|--open)/.test(arg))
-  return (gitReads.has(action) || lists) && !leadsElsewhere && all.slice(0, at).every((arg) => arg === '--no-pager' || arg === '-P')
-}
-
-const FIND_TESTS = /^-(?:[HLPadot]|and|or|not|(?:i?(?:name|path|regex|wholename|lname))|type|xtype|size|[acm](?:time|min)|newer\w*|maxdepth|mindepth|print0?|printf|ls|prune|empty|perm|user|group|uid|gid|readable|writable|executable|links|inum|samefile|follow|xdev|mount|depth|quit|true|false|regextype|nouser|nogroup|daystart|\d+)$/
-
-function findOnlyReads(words: readonly Word[], { findings, touch, start }: Surroundings): boolean {
-  const first = words.findIndex(({ text }) => /^(?:-(?![HLP]$)|[!(])/.test(text))
-  const given = words.slice(0, first < 0 ? words.length : first).filter(({ text }) => !/^-[HLP]$/.test(text))
-  const places = given.length > 0 ? given : [{ text: '.', isKnown: true, isPlain: true }]
-  for (const place of places) touch('read', place)
-  let isReadonly = true
-  for (let index = first < 0 ? words.length : first; index < words.length; index++) {
-    const word = words[index]
-    const test = word?.text ?? ''
-    if (/^-(?:exec|execdir|ok|okdir)$/.test(test)) {
-      const end = words.findIndex(({ text }, at) => at > index && (text === ';' || text === '+'))
-      const command = words.slice(index + 1, end < 0 ? undefined : end)
-      // The program gets files from below each of the places.
-      for (const { isKnown, text, pattern } of places) {
-        const below = isKnown ? `${text}/` : pattern
-        start(command.map((part) => (part.text.includes('{}') ? { text: part.text, isKnown: false, isPlain: false, ...(part.text === '{}' && below !== undefined && { pattern: below }) } : part)))
-      }
-      index = end < 0 ? words.length : end
-    } else if (test === '-delete') {
-      isReadonly = false
-      for (const place of places) touch('delete', place)
-    } else if (/^-f(?:print|print0|printf|ls)$/.test(test)) {
-      const file = words[++index]
-      if (file) touch('write', file)
-    } else if (test.startsWith('-') && !FIND_TESTS.test(test)) {
-      findings.unknownOptions.add(`find ${test}`)
-    } else if (word && !word.isKnown && word.pattern === undefined) {
-      findings.isIncomplete = true
-    }
-  }
-  return isReadonly
-}
-
-const SED = { operands: '-r*', options: '-nErsuz -e= -f< --expression= --quiet --silent --regexp-extended --null-data --separate', isReadonly: true }
-const SED_ADDRESS = String.raw`(?:\d+|\$|/(?:[^/\\\n]|\\.)*/)`
-/** Prints, removes and replaces. Others write files and start programs. */
-const SED_STEP = new RegExp(String.raw`^\s*(?:${SED_ADDRESS}(?:,(?:${SED_ADDRESS}|\+\d+))?)?\s*!?(?:[pdq=]|s([/|#,:@])(?:(?!\1)[^\\\n]|\\.)*\1(?:(?!\1)[^\\\n]|\\.)*\1[gpiI\d]*)\s*$`)
-
-function sedOnlyReads(words: readonly Word[], { findings, touch }: Surroundings): boolean {
-  const isInPlace = words.some(({ text }) => /^(?:-[nErsuz]*i|--in-place)/.test(text))
-  const rest = words.filter(({ text }) => !/^(?:-[nErsuz]*i|--in-place)/.test(text))
-  const args = rest.map(({ text }) => text)
-  const given = args.flatMap((arg, index) => (/^(?:-[nErsuz]*e|--expression)$/.test(arg) ? [args[index + 1] ?? ''] : []))
-  const { operands, unknown } = readOptions(args, given.length > 0 ? { ...SED, operands: 'r*' } : SED)
-  for (const option of unknown) findings.unknownOptions.add(`sed ${option}`)
-  const files = operands.filter(({ kind }) => kind === 'read')
-  const scripts = given.length > 0 ? given : [args.find((_, index) => operands.some((operand) => operand.kind === 'other' && operand.index === index)) ?? '']
-  const isUnderstood = rest.every((word) => word.isKnown || word.pattern !== undefined) && scripts.every((script) => script.split(/[;\n]/).every((step) => step.trim() === '' || SED_STEP.test(step)))
-  if (!isUnderstood) findings.isIncomplete = true
-  for (const { index } of files) {
-    const word = rest[index]
-    if (word) touch(isInPlace ? 'write' : 'read', word)
-  }
-  return !isInPlace
+  return (gitReads.has(action) || lists) && !leadsElsewhere && before.every((arg) => arg === '--no-pager' || arg === '-P')
 }
 
 function copyBlocks(words: readonly Word[], { touch }: Surroundings): boolean {

@@ -32,6 +32,7 @@ export function readOptions(args: readonly string[], { operands: places, options
   const given = new Set<string>()
   const unknown: string[] = []
   const free: number[] = []
+  const add = (letter: string, index: number, start = 0): void => void operands.push({ kind: KINDS[letter] ?? 'other', index, start })
   let areOptionsOver = false
   for (let index = 0; index < args.length; index++) {
     const arg = args[index] ?? ''
@@ -46,7 +47,8 @@ export function readOptions(args: readonly string[], { operands: places, options
       const value = known.get(name)
       given.add(name)
       if (value === undefined) unknown.push(name)
-      else if (value !== '') operands.push(name === arg ? { kind: KINDS[value] ?? 'other', index: ++index, start: 0 } : { kind: KINDS[value] ?? 'other', index, start: name.length + 1 })
+      else if (value !== '' && name === arg) add(value, ++index)
+      else if (value !== '') add(value, index, name.length + 1)
     } else {
       // Several letters in one, of which the last may have its value right behind it.
       for (let at = 1; at < arg.length; at++) {
@@ -55,12 +57,13 @@ export function readOptions(args: readonly string[], { operands: places, options
         given.add(name)
         if (value === undefined) unknown.push(name)
         if (value === undefined || value === '') continue
-        operands.push(at + 1 < arg.length ? { kind: KINDS[value] ?? 'other', index, start: at + 1 } : { kind: KINDS[value] ?? 'other', index: ++index, start: 0 })
+        if (at + 1 < arg.length) add(value, index, at + 1)
+        else add(value, ++index)
         break
       }
     }
   }
-  free.forEach((index, place) => operands.push({ kind: KINDS[placeOf(places, place, free.length)] ?? 'other', index, start: 0 }))
+  free.forEach((index, place) => add(placeOf(places, place, free.length), index))
   return { operands, given, unknown }
 }
 

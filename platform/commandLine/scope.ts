@@ -18,7 +18,10 @@ export function either(before: Scope, after: Scope): Scope {
   }
 }
 
-export const assigned = (scope: Scope, name: string, value: string | undefined): Scope => ({ ...scope, variables: new Map(scope.variables).set(name, value) })
+export const assigned = (scope: Scope, name: string, value: string | undefined): Scope => ({
+  ...scope,
+  variables: new Map(scope.variables).set(name, value),
+})
 
 export function changedFolder(scope: Scope, path: string | undefined): Scope {
   const folders = path === undefined ? undefined : resolvePath(scope, path)

@@ -13,6 +13,9 @@ export interface Word {
   readonly isPlain: boolean
 }
 
+/** Whether it is known what the program gets, or at least where the files lie that it gets. */
+export const isUnderstood = ({ isKnown, pattern }: Word): boolean => isKnown || pattern !== undefined
+
 interface Piece {
   readonly text: string | undefined
   /** Unquoted text, in which the shell looks for patterns. */
@@ -38,10 +41,12 @@ export function wordOf(node: SyntaxNode, scope: Scope): Word {
 
 function homeWord(node: SyntaxNode, text: string, scope: Scope): Word {
   const home = scope.variables.get('HOME')
-  const isKnown = home !== undefined && /^~(?:\/|$)/.test(text) && !PATTERN.test(text)
-  if (isKnown) return { text: home + text.slice(1), isKnown, isPlain: false }
-  const pattern = home !== undefined && text.startsWith('~/') && !/\.\.|[{,]/.test(text) ? { pattern: `${home}${text.slice(1, text.lastIndexOf('/', text.search(PATTERN)) + 1)}` } : {}
-  return { text: node.text, isKnown: false, isPlain: false, ...pattern }
+  const unknown = { text: node.text, isKnown: false, isPlain: false }
+  // Other names after it are those of other people.
+  if (home === undefined || !/^~(?:\/|$)/.test(text)) return unknown
+  const at = text.search(PATTERN)
+  if (at < 0) return { text: home + text.slice(1), isKnown: true, isPlain: false }
+  return /\.\.|[{,]/.test(text) ? unknown : { ...unknown, pattern: home + text.slice(1, text.lastIndexOf('/', at) + 1) }
 }
 
 function piecesOf(node: SyntaxNode, scope: Scope, isBare: boolean): Piece[] {
@@ -67,8 +72,9 @@ function piecesOf(node: SyntaxNode, scope: Scope, isBare: boolean): Piece[] {
     case 'expansion': {
       const name = /^\$(?:\{(\w+)\}|(\w+))$/.exec(node.text)
       const value = name && scope.variables.get(name[1] ?? name[2] ?? '')
-      // Outside of quotes the value could fall apart into several words.
-      return [{ text: value == null || (isBare && /[\s*?[]/.test(value)) || (isBare && value === '') ? undefined : value, isBare: false, isPlain: false }]
+      // Outside of quotes the value could fall apart into several words, or vanish.
+      const isOneWord = !isBare || /^[^\s*?[]+$/.test(value ?? '')
+      return [{ text: isOneWord ? (value ?? undefined) : undefined, isBare: false, isPlain: false }]
     }
     default:
       return [{ text: undefined, isBare, isPlain: false }]
@@ -78,13 +84,14 @@ function piecesOf(node: SyntaxNode, scope: Scope, isBare: boolean): Piece[] {
 /** The grammar leaves blanks out that stand beside something replaced, so they are taken from the source. */
 function stringPieces(node: SyntaxNode, scope: Scope): Piece[] {
   const pieces: Piece[] = []
-  let end = node.startIndex + 1
+  let end = 1
   for (const child of node.namedChildren) {
-    if (child.startIndex > end) pieces.push({ text: node.text.slice(end - node.startIndex, child.startIndex - node.startIndex), isBare: false, isPlain: true })
+    const start = child.startIndex - node.startIndex
+    if (start > end) pieces.push({ text: node.text.slice(end, start), isBare: false, isPlain: true })
     pieces.push(...piecesOf(child, scope, false))
-    end = child.endIndex
+    end = child.endIndex - node.startIndex
   }
-  const rest = node.text.slice(end - node.startIndex, -1)
+  const rest = node.text.slice(end, -1)
   return rest === '' && pieces.length > 0 ? pieces : [...pieces, { text: rest, isBare: false, isPlain: true }]
 }
 
@@ -92,21 +99,24 @@ function stringPieces(node: SyntaxNode, scope: Scope): Piece[] {
 function barePieces(text: string): Piece[] {
   return [...text.matchAll(/\\\n|\\([^])|[^\\]+|\\$/g)].flatMap(([match, escaped]): Piece[] => {
     if (match === '\\\n') return []
-    return escaped === undefined ? [{ text: match, isBare: true, isPlain: !/[*?[{~]/.test(match) }] : [{ text: escaped, isBare: false, isPlain: true }]
+    if (escaped !== undefined) return [{ text: escaped, isBare: false, isPlain: true }]
+    return [{ text: match, isBare: true, isPlain: !/[*?[{~]/.test(match) }]
   })
 }
 
-const SIMPLE_ESCAPES: Record<string, string> = { n: '\n', t: '\t', r: '\r', a: '\x07', b: '\b', e: '\x1B', E: '\x1B', f: '\f', v: '\v', '\\': '\\', "'": "'", '"': '"', '?': '?' }
+const ESCAPES: Record<string, string> = {
+  n: '\n', t: '\t', r: '\r', a: '\x07', b: '\b', e: '\x1B', E: '\x1B', f: '\f', v: '\v', '\\': '\\', "'": "'", '"': '"', '?': '?',
+}
 
+/** What `$'…'` stands for; nothing when it holds an escape that only some shells know. */
 function ansiText(text: string): string | undefined {
   let isKnown = true
-  const result = text.replaceAll(/\\(?:x([0-9a-fA-F]{1,2})|u([0-9a-fA-F]{1,4})|U([0-9a-fA-F]{1,8})|([0-7]{1,3})|([^]))/g, (_, hex?: string, short?: string, long?: string, octal?: string, simple = '') => {
-    const code = hex ?? short ?? long
-    if (code !== undefined) return code.length <= 6 ? String.fromCodePoint(Math.min(parseInt(code, 16), 0x10FFFF)) : ((isKnown = false), '')
+  const result = text.replaceAll(/\\(?:x([0-9a-fA-F]{1,2})|u([0-9a-fA-F]{1,4})|([0-7]{1,3})|([^]))/g, (_, byte, unit, octal, letter) => {
+    const code = byte ?? unit
+    if (code !== undefined) return String.fromCharCode(parseInt(code, 16))
     if (octal !== undefined) return String.fromCharCode(parseInt(octal, 8) & 255)
-    const replacement = SIMPLE_ESCAPES[simple]
-    isKnown &&= replacement !== undefined
-    return replacement ?? ''
+    isKnown &&= letter in ESCAPES
+    return ESCAPES[letter] ?? ''
   })
   return isKnown ? result : undefined
 }

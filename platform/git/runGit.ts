@@ -80,8 +80,8 @@ function environment(): Record<string, string | undefined> {
   const own = Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_'))
   return {
     ...Object.fromEntries(own),
-    LC_ALL: 'C.UTF-8', GIT_TERMINAL_PROMPT: '0', GIT_ASKPASS: '', SSH_ASKPASS: '', SSH_ASKPASS_REQUIRE: 'never', GIT_EDITOR: ':', GIT_SEQUENCE_EDITOR: ':',
-    GIT_TEMPLATE_DIR: '', GIT_OPTIONAL_LOCKS: '0',
+    LC_ALL: 'C.UTF-8', GIT_TERMINAL_PROMPT: '0', GIT_ASKPASS: '', SSH_ASKPASS: '', SSH_ASKPASS_REQUIRE: 'never',
+    GIT_EDITOR: ':', GIT_SEQUENCE_EDITOR: ':', GIT_TEMPLATE_DIR: '', GIT_OPTIONAL_LOCKS: '0',
   }
 }
 

@@ -29,7 +29,11 @@ const SHARED = ['objects', 'refs', 'packed-refs', 'reftable', 'logs', 'info', 's
  * A stand-in for the shared part of a repository: everything in it is the repository's own but its configuration, of which
  * it holds a copy of the harmless part. Nobody can change that between a look at it and its use.
  */
-export async function standIn({ commonFolder, gitFolder }: Repository, withHooks: boolean, signal: AbortSignal): Promise<{ folder: string; remove(): Promise<void> }> {
+export async function standIn(
+  { commonFolder, gitFolder }: Repository,
+  withHooks: boolean,
+  signal: AbortSignal,
+): Promise<{ folder: string; remove(): Promise<void> }> {
   const configuration = await harmlessConfiguration(commonFolder, gitFolder, signal)
   const folder = await mkdtemp(join(tmpdir(), 'vesk-git-'))
   const remove = (): Promise<void> => rm(folder, { recursive: true, force: true })

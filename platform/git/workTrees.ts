@@ -4,7 +4,11 @@ import type { Repository } from './repository.ts'
 import { runGit } from './runGit.ts'
 
 /** Checks a commit out in a further folder, on a new branch if one is named. */
-export async function addWorkTree(repository: Repository, folder: string, { commit, branch, signal }: { commit: string; branch?: string; signal: AbortSignal }): Promise<void> {
+export async function addWorkTree(
+  repository: Repository,
+  folder: string,
+  { commit, branch, signal }: { readonly commit: string; readonly branch?: string; readonly signal: AbortSignal },
+): Promise<void> {
   // Only this step needs the repository itself. It starts no program as long as it writes no files.
   const kind = branch === undefined ? ['--detach'] : ['-b', branch]
   succeeded(await runGit(['worktree', 'add', '--quiet', '--no-checkout', ...kind, '--', folder, commit], { cwd: repository.folder, signal }))

@@ -11,7 +11,7 @@ export interface ConfinedProcess {
   kill(): Promise<void>
   ports(): Promise<number[]>
   /** A connection to one of the ports, where the command has a network of its own. */
-  connect?(port: number): Promise<Duplex>
+  readonly connect?: (port: number) => Promise<Duplex>
   /** Why the command never started, once the process has ended; nothing when it did. */
   startFailure(): string | undefined
   /** Closes what was opened for the command, after its end. */

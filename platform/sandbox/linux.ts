@@ -81,7 +81,8 @@ until grep -q ':${PROXY_PORT.toString(16).toUpperCase()} 00000000:0000 0A' /proc
 
 /** Runs a program in the network of a sandbox, but with this process's files, and gives its input and output. */
 function enter(pid: number, program: readonly string[]): Duplex {
-  const child = spawn('nsenter', ['--target', String(pid), '--user', '--net', '--preserve-credentials', ...program], { stdio: ['pipe', 'pipe', 'ignore'] })
+  const args = ['--target', String(pid), '--user', '--net', '--preserve-credentials', ...program]
+  const child = spawn('nsenter', args, { stdio: ['pipe', 'pipe', 'ignore'] })
   const stream = Duplex.from({ readable: child.stdout, writable: child.stdin })
   child.on('error', (error) => stream.destroy(error))
   stream.on('close', () => child.kill())

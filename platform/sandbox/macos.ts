@@ -38,7 +38,8 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
     })
     options.signal?.throwIfAborted()
     // A group of its own, so that one signal reaches all who stay in it.
-    const child = spawn('/bin/sh', ['-c', `exec ${line}`], { env, cwd: options.cwd, detached: true, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe'] })
+    const stdio = [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe'] as const
+    const child = spawn('/bin/sh', ['-c', `exec ${line}`], { env, cwd: options.cwd, detached: true, stdio: [...stdio] })
     const family = new ProcessFamily(child.pid)
     return {
       child,

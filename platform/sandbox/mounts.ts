@@ -51,7 +51,8 @@ export async function mountArguments(rules: SandboxRules, searchPath: string, ow
 const devices = [
   '--tmpfs', '/dev', '--dir', '/dev/shm',
   ...['null', 'zero', 'full', 'random', 'urandom', 'tty'].flatMap((name) => ['--dev-bind', `/dev/${name}`, `/dev/${name}`]),
-  ...Object.entries({ fd: 'fd', stdin: 'fd/0', stdout: 'fd/1', stderr: 'fd/2' }).flatMap(([name, target]) => ['--symlink', `/proc/self/${target}`, `/dev/${name}`]),
+  '--symlink', '/proc/self/fd', '/dev/fd',
+  ...['stdin', 'stdout', 'stderr'].flatMap((name, index) => ['--symlink', `/proc/self/fd/${index}`, `/dev/${name}`]),
 ]
 
 /** To the kernel, the administrator in a sandbox is the administrator: these would let one start programs outside of it. */

@@ -22,7 +22,8 @@ const CREDENTIALS = [
 /** Readable to no ordinary user, but to a sandbox that the system's administrator starts. */
 const SYSTEM_SECRETS = [
   '/etc/shadow', '/etc/shadow-', '/etc/gshadow', '/etc/gshadow-', '/etc/ssh', '/etc/ssl/private', '/etc/letsencrypt', '/etc/wireguard',
-  '/etc/sudoers', '/etc/sudoers.d', '/etc/krb5.keytab', '/etc/NetworkManager/system-connections', '/etc/wpa_supplicant', '/etc/openvpn', '/etc/docker',
+  '/etc/sudoers', '/etc/sudoers.d', '/etc/krb5.keytab', '/etc/NetworkManager/system-connections', '/etc/wpa_supplicant',
+  '/etc/openvpn', '/etc/docker',
 ]
 
 /** Where people's tool managers keep programs. */

@@ -44,9 +44,9 @@ export async function htmlToText(
 function textOf({ bytes, charset }: WebDocument): string {
   const start = bytes.subarray(0, 2048).toString('latin1')
   const named = charset ?? /<meta[^>]+charset\s*=\s*["']?([\w:.-]+)/i.exec(start)?.[1] ?? 'utf-8'
-  const marked = start.startsWith('\xFF\xFE') ? 'utf-16le' : start.startsWith('\xFE\xFF') ? 'utf-16be' : start.startsWith('\xEF\xBB\xBF') ? 'utf-8' : named
+  const marked = Object.entries({ '\xFF\xFE': 'utf-16le', '\xFE\xFF': 'utf-16be', '\xEF\xBB\xBF': 'utf-8' }).find(([mark]) => start.startsWith(mark))
   try {
-    return new TextDecoder(marked).decode(bytes)
+    return new TextDecoder(marked?.[1] ?? named).decode(bytes)
   } catch {
     return new TextDecoder().decode(bytes)
   }
