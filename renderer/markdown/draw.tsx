@@ -1,10 +1,10 @@
-import type { AlignType, List, ListItem, Nodes, Table } from 'mdast'
+import type { AlignType, List, ListItem, Nodes, PhrasingContent, Table } from 'mdast'
 import type { Key, ReactNode } from 'react'
 
 import { CodeBlock } from './CodeBlock.tsx'
+import { ExternalImage } from './ExternalImage.tsx'
 import { FootnoteMark } from './FootnoteMark.tsx'
 import styles from './Markdown.module.css'
-import { MarkdownImage } from './MarkdownImage.tsx'
 import { MarkdownLink } from './MarkdownLink.tsx'
 import { isMention } from './mentions.ts'
 
@@ -38,9 +38,9 @@ export function draw(node: Nodes, marks: Marks, key?: Key): ReactNode {
     case 'break':
       return <br key={key} />
     case 'link':
-      return <MarkdownLink key={key} href={node.url}>{drawAll(node.children, marks)}</MarkdownLink>
+      return <MarkdownLink key={key} href={node.url}>{drawAll(node.children.map(inLink), marks)}</MarkdownLink>
     case 'image':
-      return <MarkdownImage key={`${key} ${node.url}`} src={node.url} alt={node.alt ?? ''} />
+      return <ExternalImage key={`${key} ${node.url}`} src={node.url} alt={node.alt ?? ''} />
     case 'footnoteReference':
       return <FootnoteMark key={key} mark={marks.next().value ?? ''} />
     case 'blockquote':
@@ -57,6 +57,10 @@ export function draw(node: Nodes, marks: Marks, key?: Key): ReactNode {
       return null
   }
 }
+
+/** What loads an image is a button, and there can be none in a link. */
+const inLink = (node: PhrasingContent): PhrasingContent =>
+  node.type === 'image' ? { type: 'text', value: node.alt || node.url } : node
 
 const headings = { 1: 'h2', 2: 'h3', 3: 'h4', 4: 'h5', 5: 'h6', 6: 'h6' } as const
 

@@ -11,6 +11,7 @@ import { readAttachment } from '../../engine/attachments.ts'
 import { chat as chatOf } from '../../engine/chat.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
+import { externalImages } from './externalImages.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
@@ -30,6 +31,7 @@ export const methods = defineMethods((brain) => {
     return isHere && chatAddition(message) ? asItIs(message) : undefined
   }
   return {
+    ...externalImages(brain),
     'chat.send': (message) => chat.send(message),
     'chat.append': (request) => chat.append(request),
     'chat.appendMode': ({ mode, ...ids }) => {
