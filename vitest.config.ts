@@ -19,6 +19,8 @@ export default defineConfig({
         test: {
           name: 'processes',
           sequence: { groupOrder: 0 },
+          // Files share a process and what it has loaded, which halves the time: none may leave anything behind.
+          isolate: false,
           include: [`${processFolders}/**/*.test.ts`],
           ...limits,
         },

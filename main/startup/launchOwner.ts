@@ -167,6 +167,8 @@ class Launch {
       if (!descriptor) return
       if (await ownerGone(dataDir, descriptor)) return this.#startAndRetry()
       if (!dev && !this.#drained) return this.#upgrade(descriptor)
+      // Ours is about to replace a record that a killed one has left.
+      if (this.#child.state === 'running') return this.#retry()
     }
     if (code === 'ENOENT' || code === 'ECONNREFUSED') {
       const descriptor = await findDescriptor(dataDir)

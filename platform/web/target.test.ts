@@ -1,14 +1,20 @@
-import { lookup } from 'node:dns/promises'
+import dns from 'node:dns/promises'
+import { syncBuiltinESMExports } from 'node:module'
 
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 
 import { browserPrivateNetworkHost, isPublicAddress, privateNetworkHost, privateNetworkOrigin } from './address.ts'
 import { assertPublicWebTarget, checkedUrl, publicAddresses, waitForWeb } from './target.ts'
 
-vi.mock('node:dns/promises', () => ({ lookup: vi.fn() }))
+const lookup = vi.spyOn(dns, 'lookup')
+syncBuiltinESMExports()
+afterAll(() => {
+  lookup.mockRestore()
+  syncBuiltinESMExports()
+})
 const resolveTo = (...addresses: string[]) =>
   vi.mocked(lookup as (name: string, options: object) => Promise<object>).mockResolvedValue(addresses.map((address) => ({ address, family: 4 })))
-beforeEach(() => void vi.mocked(lookup).mockReset())
+beforeEach(() => void lookup.mockReset())
 
 const never = new AbortController().signal
 

@@ -92,6 +92,7 @@ test('an archived Bot is purged after 30 days with its topics, and its files are
 
   expect(() => store.bots.purgeArchived(bot.id, new Date(archivedAt + 29 * day))).toThrow('retention')
   const files = store.bots.purgeArchived(bot.id, new Date(archivedAt + 30 * day))
+  while (store.removedFiles.deleteNext());
   expect(existsSync(join(store.dataFolder, result?.path ?? ''))).toBe(false)
   const named = { sessionFiles: ['session.jsonl'], attachmentPaths: [path], attachments: [{ botId: bot.id }] }
   expect(files).toMatchObject(named)

@@ -100,6 +100,7 @@ test('a removed message leaves its attachments to the one that shows them, else 
   store.messages.remove(first)
   expect([shown(retry), existsSync(file)]).toEqual([[id], true])
   store.messages.remove(retry)
+  while (store.removedFiles.deleteNext());
   expect([existsSync(file), existsSync(page), store.attachments.get(id)]).toEqual([false, false, undefined])
 })
 

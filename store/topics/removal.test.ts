@@ -56,6 +56,7 @@ test('a deleted topic takes everything with it that was asked, found and done th
   }
 
   expect(store.topics.remove(topic)).toBe(true)
+  while (store.removedFiles.deleteNext());
   expect(store.database.all<{ id: string }>('SELECT id FROM conversations').map(({ id }) => id)).toEqual([other])
   for (const [table, count] of Object.entries({ approvals: 1, send_drafts: 1, review_findings: 1, task_instances: 0, removed_files: 0 })) {
     expect(store.database.all(`SELECT 1 FROM ${table}`), table).toHaveLength(count)
