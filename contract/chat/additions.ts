@@ -26,9 +26,14 @@ export const chatAddition = (message: Pick<Message, 'usage'>): ChatAddition | un
 export const chatReplyTo = (message: Pick<Message, 'usage'>): string | undefined =>
   IdSchema.safeParse(recordedFact(message, 'chatReplyTo')).data
 
-const receipt = MessageSchema.refine(
+/** The added message, as the run that took it knows it. */
+export const ChatAdditionReceiptSchema = MessageSchema.refine(
   (message) => message.role === 'user' && message.runId !== null && chatAddition(message)?.requestId === message.id,
 )
+
+export const ChatAdditionStatusSchema = z
+  .strictObject({ state: z.enum(['preparing', 'absent', 'accepted']), message: ChatAdditionReceiptSchema.nullable() })
+  .refine(({ state, message }) => (state === 'accepted') === (message !== null))
 
 const addition = z.strictObject({ botId: IdSchema, topicId: IdSchema, requestId: IdSchema })
 
@@ -39,13 +44,8 @@ export type ChatAppend = z.infer<typeof ChatAppendSchema>
 
 export const ChatAdditionMethods = {
   /** Adds a message to a run that is under way. */
-  'chat.append': { params: ChatAppendSchema, result: receipt },
-  'chat.appendMode': { params: addition.extend({ mode: ChatAdditionModeSchema }), result: receipt },
+  'chat.append': { params: ChatAppendSchema, result: ChatAdditionReceiptSchema },
+  'chat.appendMode': { params: addition.extend({ mode: ChatAdditionModeSchema }), result: ChatAdditionReceiptSchema },
   /** For a caller that never got its answer. */
-  'chat.appendStatus': {
-    params: addition,
-    result: z
-      .strictObject({ state: z.enum(['preparing', 'absent', 'accepted']), message: receipt.nullable() })
-      .refine(({ state, message }) => (state === 'accepted') === (message !== null)),
-  },
+  'chat.appendStatus': { params: addition, result: ChatAdditionStatusSchema },
 } as const satisfies MethodTable
