@@ -88,7 +88,7 @@ function checkNumbers(numbers: readonly number[]): void {
   for (const number of numbers) {
     if (numbers.filter((other) => other === number).length > 1) throw new Error(`Two steps of the schema have number ${number}: yours takes the next.`)
     const follows = number <= 90 || number % 100 === 0 || numbers.includes(number - 1)
-    if (!follows) throw new Error(`The schema's step ${number} comes after a gap: take the first free number of its range.`)
+    if (!follows || Number.isNaN(number)) throw new Error(`The schema's step ${number} comes after a gap: take the first free number of its range.`)
   }
 }
 
