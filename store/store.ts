@@ -167,7 +167,7 @@ function open(dataFolder: string, redact: (text: string) => string, warn: Warn):
   closeSync(openSync(file, 'a', 0o600))
   const database = new Database(file)
   try {
-    database.execute('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL')
+    database.execute('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA journal_size_limit = 16777216')
     configureChatSearchRedactor(database, redact)
     migrate(database, file, migrations)
     return new Store(database, dataFolder, redact, warn)

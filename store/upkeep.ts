@@ -5,6 +5,8 @@ import type { Store } from './store.ts'
 /** Work that nobody waits for, in steps of a few milliseconds, so that whoever runs it lets others in between. */
 export function* upkeep(store: Store, signal: AbortSignal): Generator<void> {
   const searchIndex = new ChatSearchIndex(store.database)
+  // A removal that was cut off may have left the index half empty.
+  while (searchIndex.rebuilding()) yield store.database.transaction(() => searchIndex.rebuildBatch())
   while (!searchIndex.backfillBatch(signal).done) yield
   while (store.removedFiles.deleteNext()) yield
   yield* removeUnusedResults(store)

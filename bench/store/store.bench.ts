@@ -15,7 +15,7 @@ export async function measure(): Promise<Ratio[]> {
     ...(await measureGrowth(large, small)),
     ...(await measureSearch(large.store)),
     await measureWriting(large),
-    await measureUndo(small),
+    ...(await measureUndo(small)),
   ]
 }
 

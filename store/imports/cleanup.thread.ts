@@ -14,10 +14,14 @@ database.execute('PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0; PR
 configureChatSearchRedactor(database)
 const reclamation = new ImportReclamation(database)
 
-/** Never waits for readers or writers; what it leaves in the log, the next one takes. */
+/**
+ * Moves the log into the database while others write, and has the next writer begin the log anew, or it would only grow. That
+ * makes writers wait, but just for what came since the first step.
+ */
 const checkpoint = (): void => {
   try {
     database.get('PRAGMA wal_checkpoint(PASSIVE)')
+    database.get('PRAGMA wal_checkpoint(RESTART)')
   } catch {
     // The next second tries again.
   }

@@ -4,7 +4,6 @@ export type CleanupStep =
   | { kind: 'import'; id: string }
   /** Goes on with a rebuild of the search index. */
   | { kind: 'search' }
-  | { kind: 'attachments'; id: string; after: number }
   | { kind: 'sessions'; id: string; after: number }
   | { kind: 'clearSessions'; ids: string[] }
 
@@ -12,7 +11,6 @@ export type CleanupResult =
   | { kind: 'import'; finish: boolean }
   | { kind: 'search' | 'clearSessions' }
   /** Without a cursor the walk has ended; a page may well have a cursor and no files. */
-  | { kind: 'attachments'; cursor?: number; files: { path: string; botId: string }[] }
   | { kind: 'sessions'; cursor?: number; ids: string[]; files: { file: string; botId: string }[] }
   /** Another connection was writing: nothing has changed. */
   | { kind: 'busy' }

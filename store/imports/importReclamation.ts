@@ -1,5 +1,6 @@
 import { maxStepRows, workThrough } from '../base/boundedStep.ts'
 import { type Database, sqliteCode } from '../base/database.ts'
+import { passOnAttachments } from '../messages/passOnAttachments.ts'
 import { ChatSearchIndex } from '../search/chatSearchIndex.ts'
 import type { CleanupResult, CleanupStep } from './cleanupStep.ts'
 
@@ -23,8 +24,6 @@ export class ImportReclamation {
         case 'search':
           this.#database.transaction(() => this.#searchIndex.rebuildBatch())
           return { kind: 'search' }
-        case 'attachments':
-          return this.#attachments(step.id, step.after)
         case 'sessions':
           return this.#sessions(step.id, step.after)
         case 'clearSessions':
@@ -43,13 +42,14 @@ export class ImportReclamation {
     }
     if (!this.#searchIndex.prepareImportCleanup(importId)) return false
 
-    const messages = workThrough(this.#next('messages', importId), (row) => {
+    const messages = workThrough(this.#next('messages', importId), ({ row, id }) => {
+      passOnAttachments(this.#database, id)
       this.#database.run('DELETE FROM messages WHERE rowid = ?', row)
     })
     if (messages > 0) return this.#count(importId, messages, 0)
 
     let removedTopics = 0
-    const topics = workThrough(this.#next('conversations', importId), (row) => {
+    const topics = workThrough(this.#next('conversations', importId), ({ row }) => {
       // A topic in which the person went on talking is theirs now.
       const kept = this.#database.run(
         `UPDATE conversations SET import_id = NULL
@@ -61,10 +61,8 @@ export class ImportReclamation {
     return topics === 0 || this.#count(importId, 0, removedTopics)
   }
 
-  #next(table: 'messages' | 'conversations', importId: string): number[] {
-    return this.#database
-      .all<{ row: number }>(`SELECT rowid AS row FROM ${table} WHERE import_id = ? ORDER BY rowid LIMIT ?`, importId, maxStepRows)
-      .map(({ row }) => row)
+  #next(table: 'messages' | 'conversations', importId: string): { row: number; id: string }[] {
+    return this.#database.all(`SELECT rowid AS row, id FROM ${table} WHERE import_id = ? ORDER BY rowid LIMIT ?`, importId, maxStepRows)
   }
 
   #count(importId: string, messages: number, topics: number): false {
@@ -75,25 +73,6 @@ export class ImportReclamation {
       importId,
     )
     return false
-  }
-
-  #attachments(importId: string, after: number): CleanupResult {
-    return this.#database.readTransaction(() => {
-      const messages = `SELECT rowid AS row, * FROM messages WHERE import_id = ?1 AND rowid > ?2 ORDER BY rowid LIMIT ${maxStepRows}`
-      const last = this.#database.get<{ row: number | null }>(`SELECT max(row) AS row FROM (${messages})`, importId, after)
-      const found = this.#database.all<{ path: string; textPath: string | null; botId: string }>(
-        `SELECT path, text_path AS textPath, coalesce(owner_bot_id, message.bot_id, topic.bot_id) AS botId
-        FROM (${messages}) AS message
-        JOIN attachments ON attachments.message_id = message.id
-        JOIN conversations AS topic ON topic.id = message.conversation_id
-        WHERE coalesce(owner_bot_id, message.bot_id, topic.bot_id) IS NOT NULL
-        ORDER BY row, attachments.rowid`,
-        importId,
-        after,
-      )
-      const files = found.flatMap(({ path, textPath, botId }) => [path, ...(textPath ? [textPath] : [])].map((file) => ({ path: file, botId })))
-      return { kind: 'attachments', files, ...cursor(last?.row) }
-    })
   }
 
   #sessions(importId: string, after: number): CleanupResult {

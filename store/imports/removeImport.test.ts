@@ -1,6 +1,10 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 
 import { Database } from '../base/database.ts'
+import { ChatSearchIndex } from '../search/chatSearchIndex.ts'
 import { SearchRepo } from '../search/searchRepo.ts'
 import { databaseFile } from '../base/databaseFile.ts'
 import { type Store } from '../store.ts'
@@ -81,16 +85,46 @@ test('a large import goes with its files while a chat goes on, and search finds 
   onTestFinished(() => clearInterval(chatting))
   const thread = openCleanupThread(databaseFile(store.dataFolder))
   await removeImport(store, thread, importId, {
-    removeAttachments: async (files) => void removed.push(...files.map((file) => file.path)),
     removeSessions: async (files) => void removed.push(...files.map(({ file }) => file)),
   }, signal)
   clearInterval(chatting)
   await thread[Symbol.asyncDispose]()
 
-  expect(removed.sort()).toEqual([path, `${path}.text`, 'run.jsonl', 'topic.jsonl'])
+  expect(removed.sort()).toEqual(['run.jsonl', 'topic.jsonl'])
   expect(job()).toEqual({ messages: 601, topics: 1 })
   expect(written).toBeGreaterThan(0)
   expect(new SearchRepo(store).query({ query: 'text', limit: 200 }).messages).toHaveLength(Math.min(200, written + 1))
+})
+
+test('a removal that gets stuck leaves search with its index', async () => {
+  const chat = store.topics.create({ botId })
+  store.messages.create({ conversationId: chat.id, role: 'user', content: 'some text', status: 'done' })
+  const searchIndex = new ChatSearchIndex(store.database)
+  store.database.transaction(() => searchIndex.startRebuild())
+  store.database.run('UPDATE import_jobs SET cleanup_phase = NULL')
+  await using thread = openCleanupThread(databaseFile(store.dataFolder))
+  await expect(removeImport(store, thread, importId, { removeSessions: async () => {} }, signal)).rejects.toThrow('import_cleanup_failed')
+  expect(searchIndex.pending()).toBe(false)
+})
+
+test('an import leaves to the person\'s own message the files that it shows', () => {
+  const topicId = addTopic()
+  const [shown, other] = [crypto.randomUUID(), crypto.randomUUID()]
+  const attachment = { kind: 'file', name: 'a', mime_type: 'text/plain', size: 1, created_at: at, owner_bot_id: botId }
+  for (const id of [shown, other]) {
+    const path = `bots/${botId}/attachments/${id}.txt`
+    mkdirSync(join(store.dataFolder, path, '..'), { recursive: true })
+    writeFileSync(join(store.dataFolder, path), '')
+    insertRow(store, 'attachments', { ...attachment, id, path, message_id: addMessage(topicId) })
+  }
+  const retry = store.messages.create({ conversationId: topicId, role: 'user', content: 'again', status: 'done' })
+  store.database.run('INSERT INTO message_attachment_links VALUES (?, ?)', retry.id, shown)
+
+  const reclamation = new ImportReclamation(store.database)
+  for (let result; result?.kind !== 'import' || !result.finish; ) result = reclamation.run({ kind: 'import', id: importId })
+  while (store.removedFiles.deleteNext());
+  expect(store.messages.get(retry.id)?.attachments?.map(({ id }) => id)).toEqual([shown])
+  expect(readdirSync(join(store.dataFolder, 'bots', botId, 'attachments'))).toEqual([`${shown}.txt`])
 })
 
 test('a thread that cannot start tells those who wait', async () => {

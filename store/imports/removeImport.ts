@@ -7,9 +7,8 @@ import type { CleanupThread } from './cleanupThread.ts'
 
 const busyPauseMs = 50
 
-/** Deletes files that only the import needed. One that is gone already is no fault: a removal may be taken up again. */
+/** Deletes the agent's files that only the import needed. One that is gone already is no fault: a removal may be taken up again. */
 export interface ImportFiles {
-  removeAttachments(files: readonly { path: string; botId: string }[]): Promise<void>
   removeSessions(files: readonly { file: string; botId: string }[]): Promise<void>
 }
 
@@ -35,23 +34,22 @@ export async function removeImport(store: Store, thread: CleanupThread, importId
   try {
     // The files are known only as long as the rows that name them are there.
     for (let after: number | undefined = 0; after !== undefined; ) {
-      const page: Answer<'attachments'> = await run({ kind: 'attachments', id: importId, after })
-      await files.removeAttachments(page.files)
-      after = page.cursor
-    }
-    for (let after: number | undefined = 0; after !== undefined; ) {
       const page: Answer<'sessions'> = await run({ kind: 'sessions', id: importId, after })
       await files.removeSessions(page.files)
       await run({ kind: 'clearSessions', ids: page.ids })
       after = page.cursor
     }
     while (!(await run({ kind: 'import', id: importId })).finish);
-
-    const searchIndex = new ChatSearchIndex(store.database)
-    while (searchIndex.rebuilding()) await run({ kind: 'search' })
   } finally {
-    store.database.execute('PRAGMA wal_autocheckpoint = 1000')
+    try {
+      // Also when the removal got stuck: search needs its index.
+      const searchIndex = new ChatSearchIndex(store.database)
+      while (!signal.aborted && searchIndex.rebuilding()) await run({ kind: 'search' })
+    } finally {
+      store.database.execute('PRAGMA wal_autocheckpoint = 1000')
+    }
   }
+  while (store.removedFiles.deleteNext()) await sleep(busyPauseMs, signal)
 }
 
 const isAnswer = <Kind extends string>(result: CleanupResult, kind: Kind): result is Answer<Kind> => result.kind === kind

@@ -6,6 +6,7 @@ import { columnsOf, defined, insertRow, now, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { attachmentFiles } from './attachmentFiles.ts'
 import { isStoredAttachmentPath } from './attachmentPath.ts'
+import { passOnAttachments } from './passOnAttachments.ts'
 
 export interface StoredAttachment {
   metadata: Attachment
@@ -121,28 +122,18 @@ export class AttachmentsRepo {
   }
 
   /**
-   * Before a message is deleted: hands each of its attachments to another message that shows it. The files of the others
-   * go once the deletion has committed.
+   * Before a message is deleted: leaves its attachments to other messages that show them. The files of the rest go once the
+   * deletion has committed.
    */
   removeFiles(messageId: string): void {
+    passOnAttachments(this.#database, messageId)
     const rows = this.#database.all<Row>(
       `SELECT ${attachmentColumns}, attachments.message_id AS messageId FROM ${joined} WHERE attachments.message_id = ?`,
       messageId,
     )
+    // A path that leads elsewhere is refused now, while the message can still stay.
     for (const { metadata, botId, path, textPath } of rows.map(parseAttachment)) {
-      const { id } = metadata
-      const heir = this.#database.get<{ id: string }>(
-        'SELECT message_id AS id FROM message_attachment_links WHERE attachment_id = ? AND message_id <> ? LIMIT 1',
-        id,
-        messageId,
-      )
-      if (heir) {
-        this.#database.run('UPDATE attachments SET message_id = ? WHERE id = ?', heir.id, id)
-        this.#database.run('DELETE FROM message_attachment_links WHERE message_id = ? AND attachment_id = ?', heir.id, id)
-      } else {
-        // Refused now, while the message can still stay.
-        attachmentFiles(this.#store.dataFolder, { id, botId, path, textPath })
-      }
+      attachmentFiles(this.#store.dataFolder, { id: metadata.id, botId, path, textPath })
     }
     if (rows.length > 0) this.#store.removedFiles.deleteAfterCommit()
   }

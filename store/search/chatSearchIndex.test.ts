@@ -55,10 +55,13 @@ test('texts that stay undecided hold up neither the others nor the caller', () =
   expect([found('decided'), index.pending()]).toEqual([400, false])
 })
 
-test('a small import is removed without a rebuild', () => {
-  const small = addImport()
-  addMany(511, 'imported', small)
-  expect([index.prepareImportCleanup(small), index.rebuilding()]).toEqual([true, false])
+test('an import that is small, or less than what stays, is removed without a rebuild', () => {
+  for (const count of [511, 600]) {
+    const id = addImport()
+    addMany(count, 'imported', id)
+    expect([index.prepareImportCleanup(id), index.rebuilding()], String(count)).toEqual([true, false])
+    addMany(200, 'kept')
+  }
 })
 
 test('a rebuild leaves out what is being removed and takes in what is written meanwhile', () => {

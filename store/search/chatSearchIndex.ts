@@ -1,7 +1,10 @@
 import type { Database } from '../base/database.ts'
 import { maxStepRows, workThrough } from '../base/boundedStep.ts'
 
-/** A smaller import leaves the index entry by entry; for a larger one the index is emptied and filled again. */
+/**
+ * A smaller import leaves the index entry by entry, and so does one that is less than what stays. For any other the index is
+ * emptied and filled again.
+ */
 const MIN_BULK_CLEANUP_MESSAGES = 512
 
 /**
@@ -39,6 +42,8 @@ export class ChatSearchIndex {
   readonly #database: Database
   /** How far the present pass over undecided texts has come, so that texts which stay undecided don't hold up others. */
   #drainedThrough = ''
+  /** Imports that leave the index entry by entry. */
+  readonly #minor = new Set<string>()
 
   constructor(database: Database) {
     this.#database = database
@@ -94,7 +99,7 @@ export class ChatSearchIndex {
     if (rebuild?.phase === 'clearing') this.#clear()
     else if (rebuild?.phase === 'deleting' || this.#isPruned(importId)) return true
     else if (rebuild) this.#replay(rebuild)
-    else if (!this.#isLarge(importId)) return true
+    else if (this.#isMinor(importId)) return true
     else this.startRebuild()
     return false
   }
@@ -141,9 +146,16 @@ export class ChatSearchIndex {
     return this.#database.get('SELECT 1 FROM chat_search_pruned_imports WHERE import_id = ?', importId) !== undefined
   }
 
-  #isLarge(importId: string): boolean {
-    const sql = 'SELECT 1 FROM messages WHERE import_id = ? LIMIT 1 OFFSET ?'
-    return this.#database.get(sql, importId, MIN_BULK_CLEANUP_MESSAGES - 1) !== undefined
+  /** Row numbers tell about how many messages there are, without counting them. */
+  #isMinor(importId: string): boolean {
+    if (this.#minor.has(importId)) return true
+    const isMajor = this.#database.get(
+      'SELECT 1 FROM messages WHERE import_id = ? LIMIT 1 OFFSET max(?, (SELECT max(rowid) FROM messages) / 2)',
+      importId,
+      MIN_BULK_CLEANUP_MESSAGES - 1,
+    )
+    if (!isMajor) this.#minor.add(importId)
+    return !isMajor
   }
 
   #clear(): void {
