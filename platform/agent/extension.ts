@@ -1,6 +1,7 @@
 import type { AssistantMessage, ImagePart, ModelTool, TextPart, ToolMessage } from '../models/message.ts'
 import type { ModelRequest, StopReason } from '../models/stream.ts'
 import type { ContextMessage } from './context.ts'
+import type { Retry } from './reply.ts'
 import type { AgentModel } from './run.ts'
 import type { NewCompaction, NewEntry, Session } from './session.ts'
 
@@ -58,6 +59,8 @@ export interface AgentEvents {
   /** The messages of a request are gathered, the system prompt first. */
   context_with_system: Event<InRun & { messages: readonly ContextMessage[] }, 'messages'>
   before_provider_request: Event<InRun & { request: ModelRequest }, 'request'>
+  /** A server that was too busy is asked again, or, without a `retry`, answers after that. */
+  request_retry: Event<InRun & { retry?: Retry }>
   /** A reply of the model or the result of a tool is whole and about to enter the session. */
   message_end: Event<InRun & { message: AssistantMessage | ToolMessage; stopReason?: StopReason }, 'message'>
   /** A tool is to be called, which a refusal prevents. */

@@ -127,13 +127,16 @@ class AgentLoop {
   }
 
   async #readReply(): Promise<Reply> {
-    const { session, onPiece, replySource } = this.#options
+    const { session, extensions, onPiece, replySource } = this.#options
     let text = ''
     try {
-      const request = await requestOf(this.#run, this.#options.extensions, this.#sections)
-      return await readReply(request, (piece) => {
-        if (piece.type === 'text') text += piece.text
-        onPiece(piece)
+      const request = await requestOf(this.#run, extensions, this.#sections)
+      return await readReply(request, {
+        onPiece: (piece) => {
+          if (piece.type === 'text') text += piece.text
+          onPiece(piece)
+        },
+        onRetry: (retry) => extensions.emit('request_retry', { run: this.#run, ...(retry && { retry }) }),
       })
     } catch (error) {
       // The estimate was wrong, or the window is smaller than anybody knew.

@@ -19,7 +19,7 @@ export interface ToolOptions<Schema extends z.ZodType> extends ToolDefinition<Sc
   readonly parallel?: true
   /** Unknown to the model until its group is loaded. */
   readonly exposure?: 'deferred'
-  /** Mends what models get wrong in the arguments, before anybody checks or judges them. */
+  /** Mends what models get wrong in the arguments, before anybody checks or judges them, as `parseJsonTextArguments` does. */
   readonly prepare?: (input: unknown) => unknown
 }
 
