@@ -51,6 +51,8 @@ export class Session {
   #entries: SessionEntry[]
   readonly #file: string | undefined
   #writing: Promise<unknown> = Promise.resolve()
+  /** What the next write takes along. */
+  #lines: string[] | undefined
   #isBroken = false
 
   /** Without a file it ends with this object. */
@@ -77,9 +79,21 @@ export class Session {
   append(entry: NewEntry): SessionEntry {
     const added = this.#prepare(entry)
     this.#entries.push(added)
-    const file = this.#file
-    if (file) this.writeAfter(() => appendFile(file, `${JSON.stringify(added)}\n`, { mode: 0o600 }))
+    if (this.#file) this.#write(this.#file, `${JSON.stringify(added)}\n`)
     return added
+  }
+
+  /** Lines that come while others are written go into the file together. */
+  #write(file: string, line: string): void {
+    if (!this.#lines) {
+      const lines: string[] = []
+      this.writeAfter(() => {
+        if (this.#lines === lines) this.#lines = undefined
+        return appendFile(file, lines.join(''), { mode: 0o600 })
+      })
+      this.#lines = lines
+    }
+    this.#lines.push(line)
   }
 
   #prepare(entry: NewEntry): SessionEntry {
@@ -107,6 +121,7 @@ export class Session {
 
   /** What is appended from now on reaches the file after this step, and not at all if it fails. */
   writeAfter(step: () => Promise<unknown>): void {
+    this.#lines = undefined
     this.#writing = this.#writing.then(step)
     this.#writing.catch(() => {
       this.#isBroken = true
