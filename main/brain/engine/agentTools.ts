@@ -2,6 +2,7 @@ import { type AgentTool, type ExtensionApi, ExtensionHost } from '#platform/agen
 
 import type { Brain } from '../brain.ts'
 import { parametersOf, type Tool, type Tools } from '../tools/tool.ts'
+import { formOf } from './authorization.ts'
 import type { RunContext, RunRequest } from './runContext.ts'
 
 export const offeredTools = ({ tools }: Brain, { offers }: RunRequest): Tools =>
@@ -34,11 +35,8 @@ function agentTool(name: string, tool: Tool, brain: Brain, run: RunContext): Age
     execute: async ({ id, input }, { signal }, update) => {
       const permit = run.permits.get(id)
       run.permits.delete(id)
-      if (permit !== permitFor(name, input)) throw new Error('Tool was not authorized / 工具未获授权')
-      return execute(input, { id, signal, update })
+      if (permit?.form !== formOf(name, input)) throw new Error('Tool was not authorized / 工具未获授权')
+      return execute(input, { id, signal, update, leave: permit.leave })
     },
   }
 }
-
-/** Stands for exactly one form of a call. */
-export const permitFor = (name: string, input: unknown): string => JSON.stringify([name, input])

@@ -1,4 +1,5 @@
 import type { Tool } from '../tools/tool.ts'
+import type { Leave } from '../tools/wants.ts'
 import type { RunContext } from './runContext.ts'
 
 /** A tool call that the model wants. */
@@ -11,7 +12,15 @@ export interface WantedCall {
   readonly signal: AbortSignal
 }
 
-export type Decision = { readonly allow: true } | { readonly allow: false; /** The model reads it. */ readonly reason?: string }
+export type Decision = { readonly allow: true; readonly leave: Leave } | { readonly allow: false; /** The model reads it. */ readonly reason?: string }
+
+/** Leave for exactly one form of a call. */
+export interface Permit {
+  readonly form: string
+  readonly leave: Leave
+}
+
+export const formOf = (name: string, input: unknown): string => JSON.stringify([name, input])
 
 /** Decides about each call that needs a permission, and asks the person where it must. */
 export type Authorize = (call: WantedCall, run: RunContext) => Promise<Decision>

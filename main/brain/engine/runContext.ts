@@ -8,6 +8,7 @@ import type { ModelMessage } from '#platform/models/message.ts'
 
 import type { GroupContext } from '../extensions/context/groupContext.ts'
 import type { Tool, Tools } from '../tools/tool.ts'
+import type { Permit } from './authorization.ts'
 import type { Outlet } from './outlet.ts'
 import type { ModelChoice, RunModel } from './runModel.ts'
 
@@ -58,7 +59,7 @@ export interface RunContext {
   /** Those offered to this run. */
   readonly tools: Tools
   /** By the id of a call, exactly what was allowed. Nothing else runs. */
-  readonly permits: Map<string, string>
+  readonly permits: Map<string, Permit>
   /** Aborts when the run is to end. */
   readonly signal: AbortSignal
   /** Ends the run as done, for this reason. */

@@ -1,10 +1,11 @@
 import * as z from 'zod'
 
-import type { ToolDefinition } from '#contract/tools/definition.ts'
+import type { ToolDefinition, ToolPolicy } from '#contract/tools/definition.ts'
 import type { ToolResult } from '#platform/agent/extension.ts'
 
 import type { Brain } from '../brain.ts'
 import type { RunContext } from '../engine/runContext.ts'
+import type { Leave, Wants } from './wants.ts'
 
 export interface ToolCall {
   readonly id: string
@@ -12,9 +13,16 @@ export interface ToolCall {
   readonly signal: AbortSignal
   /** Shows the person what the call puts out while it works. */
   readonly update: (text: string) => void
+  /** What the call may touch: all that its tool's `policy` wanted for it. */
+  readonly leave: Leave
 }
 
 export interface ToolOptions<Schema extends z.ZodType> extends ToolDefinition<Schema> {
+  /** Decides whether a call may run; a tool without one needs no permission, and touches nothing that needs any. */
+  readonly policy?: ToolPolicy & {
+    /** What a call would touch. Without this the category alone is decided about. */
+    wants?(input: z.output<Schema>, brain: Brain, run: RunContext): Wants | Promise<Wants>
+  }
   /** Calls may run beside each other; those of all other tools wait for their turn. */
   readonly parallel?: true
   /** Unknown to the model until its group is loaded. */

@@ -6,9 +6,6 @@ import type { Payload } from '#contract/rpc/tables.ts'
 import type { Events } from '#contract/events.ts'
 
 import { lastText, type ModelServer, startModelServer, testModel } from '../../../test/modelServer.ts'
-import { defineService } from '../brain.ts'
-import type { Decision, WantedCall } from '../engine/authorization.ts'
-import { runs } from '../engine/runs.ts'
 import { tools } from '../registry.generated.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../testBrain.ts'
 import { parametersOf } from './tool.ts'
@@ -18,23 +15,11 @@ let folder: Awaited<ReturnType<typeof createDataFolder>>
 let brain: TestBrain
 let home: string
 let botId: string
-/** What the permissions say, and what they were asked. */
-let decide: (call: WantedCall) => Decision
-let asked: Pick<WantedCall, 'name' | 'input'>[]
 
 beforeEach(async () => {
   server = await startModelServer()
   folder = await createDataFolder()
-  asked = []
-  decide = () => ({ allow: true })
-  const permissions = defineService((owner) => {
-    runs(owner).authorize = async (call) => {
-      asked.push({ name: call.name, input: call.input })
-      return decide(call)
-    }
-    return {}
-  }, { isFirst: true })
-  brain = await startTestBrain(folder.path, { services: { permissions } })
+  brain = await startTestBrain(folder.path)
   const { client } = brain
   const { id: provider } = await client.call('customProviders.upsert', {
     name: 'Mine', baseUrl: server.baseUrl, api: 'openai-completions', models: [{ id: testModel }],
@@ -65,25 +50,17 @@ test('a Bot reads a file of its folder and answers', async () => {
   expect(await callTool('read_file', { path: 'list.txt' })).toBe('milk\nbread\nsalt\n')
   expect(server.requests[0]?.tools).toContainEqual(expect.objectContaining({ function: expect.objectContaining({ name: 'read_file' }) }))
   expect(await callTool('read_file', { path: join(home, 'list.txt'), offset: 1, limit: 1 })).toBe('bread\n\n[There is more: read on with offset 2.]')
-  expect(asked).toEqual([
-    { name: 'read_file', input: { path: 'list.txt' } },
-    { name: 'read_file', input: { path: join(home, 'list.txt'), offset: 1, limit: 1 } },
-  ])
 })
 
 test('it reads nothing that was refused, misnamed, or lies elsewhere, and learns why', async () => {
   await writeFile(join(home, 'list.txt'), 'milk')
   await writeFile(join(folder.path, 'secret'), 'key')
   await symlink(join(folder.path, 'secret'), join(home, 'link'))
-  for (const path of ['link', '../../../secret', join(folder.path, 'secret'), 'missing']) {
-    expect(await callTool('read_file', { path })).toBe('The working folders have no such file or folder.')
+  for (const path of ['link', '../../../secret', join(folder.path, 'secret')]) {
+    expect(await callTool('read_file', { path })).toContain('so nothing ran')
   }
+  expect(await callTool('read_file', { path: 'missing' })).toBe('There is no such file.')
   expect(await callTool('read_file', { path: 'list.txt', offset: -1 })).toContain('The arguments were not valid')
-  expect(asked).toHaveLength(4)
-  decide = () => ({ allow: false, reason: 'Not today' })
-  expect(await callTool('read_file', { path: 'list.txt' })).toBe('Not today')
-  decide = () => { throw new Error('broken') }
-  expect(await callTool('read_file', { path: 'list.txt' })).toBe('Tool approval failed / 无法完成工具审批')
 })
 
 test('every tool has a name of its own and arguments that a model can be told', () => {

@@ -1,8 +1,5 @@
-import { realpath } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 
-import { isInside } from '#platform/base/isInside.ts'
-import { unlessMissing } from '#platform/base/systemError.ts'
 import { folderPaths } from '#store/topics/folderPaths.ts'
 
 import type { Brain } from '../brain.ts'
@@ -24,12 +21,4 @@ export function workplaceOf({ store, dataDir }: Brain, { bot, topicId }: Pick<Ru
   const first = primary === 'home' ? home : paths.get(primary)
   if (first === undefined) throw new Error('The working folder is not on this computer.')
   return { primary: first, writable: [first, ...pathsOf(writable)], readonly: pathsOf(readonly) }
-}
-
-/** The real path of what exists in one of the folders; links are followed before it is judged. */
-export async function findInside({ primary, writable, readonly }: Workplace, path: string): Promise<string> {
-  const [found, ...roots] = await Promise.all([resolve(primary, path), ...writable, ...readonly].map((each) => unlessMissing(realpath(each))))
-  if (found !== undefined && roots.some((root) => root !== undefined && isInside(root, found))) return found
-  // Whether it exists elsewhere is nothing that a Bot may find out here.
-  throw new Error('The working folders have no such file or folder.')
 }

@@ -1,28 +1,31 @@
-import { permitFor } from '../../engine/agentTools.ts'
-import type { WantedCall } from '../../engine/authorization.ts'
+import { type Decision, formOf, type WantedCall } from '../../engine/authorization.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
+import { logFault } from '../../../log/fault.ts'
 import { argumentFault } from '../../tools/tool.ts'
+import { noLeave } from '../../tools/wants.ts'
 import { calls as words } from '../../words/calls.ts'
 import { defineExtension } from '../extension.ts'
 
 const MAX_PARSE_ERROR = 200
+
+const refused = (reason: string): Decision => ({ allow: false, reason })
 
 /** Permits each call that may run, after all other extensions had the chance to block it. */
 export const extensions = defineExtension((api, brain, run) => {
   /** By the id of a call, why its arguments could not be read. */
   const unread = new Map<string, string>()
 
-  const decide = async (call: WantedCall): Promise<string | undefined> => {
+  const decide = async (call: WantedCall): Promise<Decision> => {
     const fault = argumentFault(call.tool, call.input)
-    if (fault || !call.tool.policy) return fault
+    if (fault !== undefined) return refused(fault)
+    if (!call.tool.policy) return { allow: true, leave: noLeave }
     try {
       const decision = await runsOf(brain).authorize(call, run)
-      if (call.signal.aborted) return words.stopped
-      return decision.allow ? undefined : decision.reason ?? words.refused
+      return call.signal.aborted ? refused(words.stopped) : decision
     } catch (error) {
-      if (call.signal.aborted) return words.stopped
-      brain.logger.error({ module: 'run', event: 'tool_authorization_failed', runId: run.id, tool: call.name })
-      return error instanceof Error && error.name === 'TimeoutError' ? words.tooSlow : words.refused
+      if (call.signal.aborted) return refused(words.stopped)
+      logFault(brain, { module: 'run', event: 'tool_authorization_failed', runId: run.id, tool: call.name }, error)
+      return refused(error instanceof Error && error.name === 'TimeoutError' ? words.tooSlow : words.refused)
     }
   }
 
@@ -37,9 +40,9 @@ export const extensions = defineExtension((api, brain, run) => {
     if (!tool || earlier !== undefined) return undefined
     const parseError = unread.get(id)
     unread.delete(id)
-    const refusal = parseError === undefined ? await decide({ id, name, tool, input, signal }) : words.unreadable(parseError)
-    if (refusal !== undefined) return { refusal: brain.store.redact(refusal) }
-    run.permits.set(id, permitFor(name, input))
+    const decision = parseError === undefined ? await decide({ id, name, tool, input, signal }) : refused(words.unreadable(parseError))
+    if (!decision.allow) return { refusal: brain.store.redact(decision.reason ?? words.refused) }
+    run.permits.set(id, { form: formOf(name, input), leave: decision.leave })
     return undefined
   })
 }, { isLast: true })

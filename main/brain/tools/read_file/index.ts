@@ -3,7 +3,6 @@ import * as z from 'zod'
 import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
 
 import { defineTool } from '../tool.ts'
-import { findInside, workplaceOf } from '../workplace.ts'
 import { readLines } from './readLines.ts'
 
 const MAX_LINES = 2000
@@ -17,11 +16,11 @@ export const tools = {
       offset: z.int().min(0).optional(),
       limit: z.int().min(1).max(MAX_LINES).optional(),
     }),
-    policy: { category: 'read_file', operation: 'read' },
+    policy: { category: 'read_file', operation: 'read', wants: ({ path }) => ({ reads: [path] }) },
     attributes: { readOnly: true },
     parallel: true,
-  }, (brain, { request }) => async ({ path, offset = 0, limit = MAX_LINES }, { signal }) => {
-    const file = await findInside(workplaceOf(brain, request), path)
+  }, () => async ({ path, offset = 0, limit = MAX_LINES }, { signal, leave }) => {
+    const file = await leave.path(path)
     const { type, size, text, next } = await readLines(file, { offset, limit, signal })
     if (type === 'binary') return `[A binary file of ${size} bytes]`
     const rest = next === undefined ? '' : `\n[There is more: read on with offset ${next}.]`

@@ -1,6 +1,8 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 
+import { unlessMissing } from '#platform/base/systemError.ts'
+
 const MAX_TEXT = 256 * 1024
 
 export interface Lines {
@@ -14,7 +16,8 @@ export interface Lines {
 
 /** Some lines of a file, which may be of any length: no more of it is kept than is given back. */
 export async function readLines(file: string, { offset, limit, signal }: { offset: number; limit: number; signal: AbortSignal }): Promise<Lines> {
-  const stats = await stat(file)
+  const stats = await unlessMissing(stat(file))
+  if (!stats) throw new Error('There is no such file.')
   // Reading from a device or a pipe might never end.
   if (!stats.isFile()) throw new Error('This is not a file.')
   const { size } = stats

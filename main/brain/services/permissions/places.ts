@@ -1,0 +1,68 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+
+import { isInside } from '#platform/base/isInside.ts'
+import { realTarget } from '#platform/base/realTarget.ts'
+import { closedPlaces, protectedPlaces } from '#platform/sandbox/places.ts'
+
+import type { Brain } from '../../brain.ts'
+import type { RunRequest } from '../../engine/runContext.ts'
+import { type Workplace, workplaceOf } from '../../tools/workplace.ts'
+
+/** What a real path is to a Bot at work. */
+export type Place =
+  | 'workplace' | 'readonly' | 'outside'
+  /** Its own home and what people sent it, to read. */
+  | 'own'
+  /** What other AI tools keep: a category of its own. */
+  | 'aiConfig'
+  /** Keys and sign-ins, this program's own data, and what starts programs by itself. Nobody can allow these to a Bot. */
+  | 'closed'
+
+const AI_CONFIG = ['.claude', '.claude.json', '.codex', '.gemini', '.cursor', '.copilot', '.config/github-copilot']
+
+/** Runs with the next commit or checkout, whatever a person thought of allowing. */
+const GIT_ENTRIES = /(?:^|[/\\])\.git[/\\](?:hooks|config|info[/\\]attributes)(?:$|[/\\])/i
+
+/** A topic's folders and everything around them, by their real paths. */
+export class Places {
+  readonly workplace: Workplace
+  readonly #own: readonly string[]
+  readonly #aiConfig: readonly string[]
+  readonly #closed: readonly string[]
+  readonly #unwritable: readonly string[]
+
+  constructor(workplace: Workplace, places: Record<'own' | 'aiConfig' | 'closed' | 'unwritable', readonly string[]>) {
+    this.workplace = workplace
+    this.#own = places.own
+    this.#aiConfig = places.aiConfig
+    this.#closed = places.closed
+    this.#unwritable = places.unwritable
+  }
+
+  of(path: string, access: 'read' | 'write'): Place {
+    const lies = (folders: readonly string[]): boolean => folders.some((folder) => isInside(folder, path))
+    if (access === 'read' && lies(this.#aiConfig)) return 'aiConfig'
+    const isOwn = lies(this.#own)
+    if (lies(this.#closed) && !isOwn) return 'closed'
+    if (access === 'write' && (lies(this.#unwritable) || GIT_ENTRIES.test(path))) return 'closed'
+    const { writable, readonly } = this.workplace
+    // Of two that lie in each other, the inner one decides.
+    const nearest = [...writable, ...readonly].filter((folder) => isInside(folder, path)).sort((a, b) => b.length - a.length)[0]
+    if (nearest === undefined) return isOwn && access === 'read' ? 'own' : 'outside'
+    return readonly.includes(nearest) ? 'readonly' : 'workplace'
+  }
+}
+
+export async function placesOf(brain: Brain, request: Pick<RunRequest, 'bot' | 'topicId'>): Promise<Places> {
+  const real = (paths: readonly string[]): Promise<string[]> => Promise.all(paths.map(realTarget))
+  const { primary, writable, readonly } = workplaceOf(brain, request)
+  const [first, writableRoots, readonlyRoots, data, aiConfig, closed, unwritable] = await Promise.all([
+    realTarget(primary), real(writable), real(readonly), realTarget(brain.dataDir),
+    real(AI_CONFIG.map((name) => join(homedir(), name))), real(closedPlaces()), real(protectedPlaces()),
+  ])
+  const given = ['home', 'attachments'].map((name) => join(data, 'bots', request.bot.id, name))
+  // Folders that this program made for topics lie in its data.
+  const own = [...given, ...[...writableRoots, ...readonlyRoots].filter((folder) => folder !== data && isInside(data, folder))]
+  return new Places({ primary: first, writable: writableRoots, readonly: readonlyRoots }, { own, aiConfig, closed: [data, ...closed], unwritable })
+}
