@@ -5,10 +5,10 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { runErrorText } from '../common/failureText.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { useT, useTexts } from '../kit/texts.ts'
+import { Markdown } from '../markdown/Markdown.tsx'
 import type { ChatMessage } from './session/snapshot.ts'
 import styles from './MessageList.module.css'
 import { MessageTime } from './MessageTime.tsx'
-import { Paragraphs } from './Paragraphs.tsx'
 import { userBubbleStyle } from './userBubble.ts'
 import { useToday } from './useToday.ts'
 
@@ -62,7 +62,7 @@ const Reply = memo(({ bot, message }: { bot: Bot; message: ChatMessage }) => {
     <li className={styles['reply']} aria-label={bot.name} aria-busy={status === 'streaming'}>
       <BotAvatar bot={bot} size={28} state={waiting ? 'thinking' : 'idle'} />
       <div className={styles['text']}>
-        <Paragraphs text={content} />
+        <Markdown text={content} botId={bot.id} messageId={message.id} settled={status !== 'streaming'} />
         {waiting && <span className={styles['note']}>{t('chat.thinking')}</span>}
         {status === 'aborted' && <p className={styles['note']}>{t('chat.stopped')}</p>}
         {status === 'error' && <p role="alert" className={styles['error']}>{runErrorText(errorCode, t) || t('chat.failed')}</p>}

@@ -14,7 +14,10 @@ export function Conversation() {
   const say = useWords()
   const texts = [
     say('帮我列一下周末徒步要带的东西。', 'What should I pack for a weekend hike?'),
-    say('睡袋、炉子和足够两天的水。\n\n天气预报说周日有雨，带上雨衣。', 'A sleeping bag, the stove and water for two days.\n\nRain is forecast for Sunday, so take a coat.'),
+    say(
+      '**睡袋、炉子**和足够两天的水。\n\n- 周日有雨，带上雨衣\n- 山上没有信号',
+      'A **sleeping bag**, the stove and water for two days.\n\n- Rain is forecast for Sunday, so take a coat\n- There is no signal up there',
+    ),
   ]
   const messages = Array.from({ length: 24 }, (_, index) => ({
     id: `${index}`,
