@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Duplex } from 'node:stream'
@@ -11,7 +12,7 @@ import { commandEnvironment, proxyEnvironment } from './environment.ts'
 import { listeners, processTree } from './linuxProcesses.ts'
 import { mountArguments } from './mounts.ts'
 import { openNetworkProxy } from './networkProxy.ts'
-import type { SandboxOptions } from './sandbox.types.ts'
+import type { NetworkRules, SandboxOptions } from './sandbox.types.ts'
 
 /** Where the sandbox's way out listens inside of it; a port that no server of the person's likes. */
 const PROXY_PORT = 61_080
@@ -32,11 +33,13 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
     const own = ['--ro-bind', programs.seccomp, SECCOMP, ...(proxy ? ['--bind', socketFile, PROXY_SOCKET] : [])]
     const mounts = await mountArguments(options, env.PATH ?? '', own)
     options.signal?.throwIfAborted()
-    const run = proxy ? ['/bin/sh', '-c', `${wayOut(programs.socat)}exec "$0" "$@"`, SECCOMP] : [SECCOMP]
+    const localPorts = options.network ? loopbackPorts(options.network) : []
+    const run = proxy ? ['/bin/sh', '-c', `${wayOut(programs.socat, localPorts)}exec "$0" "$@"`, SECCOMP] : [SECCOMP]
+    const cwd = await realpath(options.cwd)
     const child = spawn(
       programs.bubblewrap,
       // On the command's own first line, so that the numbers in its messages are right.
-      [...mounts, ...namespaces, '--chdir', options.cwd, '--json-status-fd', '3', '--', ...run, '/bin/bash', '-c', `exec 2>&1; ${command}`],
+      [...mounts, ...namespaces, '--chdir', cwd, '--json-status-fd', '3', '--', ...run, '/bin/bash', '-c', `exec 2>&1; ${command}`],
       { env, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe', 'pipe'] },
     )
     let status = ''
@@ -52,7 +55,11 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
       async kill() {
         child.kill('SIGKILL')
       },
-      ports: async () => [...(await listeners(inside())).keys()].filter((port) => port !== PROXY_PORT).sort((a, b) => a - b),
+      async ports() {
+        const found = await listeners(inside())
+        for (const [port] of [[PROXY_PORT], ...localPorts]) found.delete(port)
+        return [...found.keys()].sort((a, b) => a - b)
+      },
       async connect(port) {
         const address = (await listeners(inside())).get(port)
         if (!address) throw new ExecError('closed', 'connection_failed')
@@ -73,11 +80,23 @@ const namespaces = [
   '--cap-drop', 'ALL', ...(process.getuid?.() === 0 ? ['--cap-add', 'CAP_SETFCAP'] : []),
 ]
 
-/** Connects a port inside to the proxy outside, and waits until it listens, as the command may connect at once. */
-const wayOut = (socat: string): string => `
-${socat} TCP-LISTEN:${PROXY_PORT},bind=127.0.0.1,fork,reuseaddr UNIX-CONNECT:${PROXY_SOCKET} </dev/null >/dev/null 2>&1 &
-until grep -q ':${PROXY_PORT.toString(16).toUpperCase()} 00000000:0000 0A' /proc/net/tcp; do kill -0 $! || exit 126; sleep 0.005; done
+/** The person's own servers that the command may reach; it looks for them on its own computer, which is the sandbox. */
+function loopbackPorts({ local = [] }: NetworkRules): [port: number, host: string][] {
+  return local.flatMap((target) => {
+    const [, host, port] = /^(localhost|127\.0\.0\.1):(\d{1,5})$/.exec(target) ?? []
+    return host ? [[Number(port), host]] : []
+  })
+}
+
+/** Connects ports inside to the proxy outside, and waits until they listen, as the command may connect at once. */
+function wayOut(socat: string, localPorts: readonly [port: number, host: string][]): string {
+  const relay = (port: number, target: string): string => `
+${socat} TCP-LISTEN:${port},bind=127.0.0.1,fork,reuseaddr ${target} </dev/null >/dev/null 2>&1 &
+until grep -q ':${port.toString(16).toUpperCase().padStart(4, '0')} 00000000:0000 0A' /proc/net/tcp; do kill -0 $! || exit 126; sleep 0.005; done
 `
+  const locals = localPorts.map(([port, host]) => relay(port, `PROXY:127.0.0.1:${host}:${port},proxyport=${PROXY_PORT}`))
+  return [relay(PROXY_PORT, `UNIX-CONNECT:${PROXY_SOCKET}`), ...locals].join('')
+}
 
 /** Runs a program in the network of a sandbox, but with this process's files, and gives its input and output. */
 function enter(pid: number, program: readonly string[]): Duplex {

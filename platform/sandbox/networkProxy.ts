@@ -60,7 +60,9 @@ async function forward(request: IncomingMessage, answer: ServerResponse, rules: 
     if (target?.protocol !== 'http:') throw new ExecError('web_blocked', 'unsupported_url')
     const server = await reach(target, Number(target.port || 80), rules)
     const { 'proxy-authorization': _, 'proxy-connection': __, ...headers } = request.headers
-    const onward = httpRequest(target, { method: request.method, headers: { ...headers, connection: 'close' }, createConnection: () => server })
+    // Several sites may share an address, and only the one that was asked for is allowed.
+    const own = { ...headers, host: target.host, connection: 'close' }
+    const onward = httpRequest(target, { method: request.method, headers: own, createConnection: () => server })
     onward.on('response', (response) => {
       answer.writeHead(response.statusCode ?? 502, response.headers)
       pipeline(response, answer, () => {})
@@ -123,7 +125,9 @@ async function throughProxy(proxy: string, target: string, signal: AbortSignal):
     host: hostname, port: port || 80, method: 'CONNECT', path: target, signal, agent: false,
     headers: { host: target, ...(username && { 'proxy-authorization': `Basic ${credentials}` }) },
   })
-    .on('connect', (response, socket: Socket) => {
+    .on('connect', (response, socket: Socket, head: Buffer) => {
+      // Some servers speak first, and their words may come along with the proxy's.
+      socket.unshift(head)
       if (response.statusCode === 200) resolve(socket)
       else reject(new ExecError('web_failed', response.statusCode === 407 ? 'proxy_auth_failed' : 'proxy_unavailable'))
     })

@@ -143,7 +143,7 @@ describe.runIf(available)('a confined command', () => {
   })
 
   it('reaches only what its own rules name, each of several at once', async () => {
-    const server = createServer((_, answer) => answer.end('local-answer')).listen(0, '127.0.0.1')
+    const server = createServer(({ headers }, answer) => answer.end(`local-answer for ${headers.host}\n`)).listen(0, '127.0.0.1')
     await once(server, 'listening')
     const { port } = server.address() as AddressInfo
     const address = `http://127.0.0.1:${port}/`
@@ -153,12 +153,29 @@ describe.runIf(available)('a confined command', () => {
       run(get),
       run(get, { network: { allow: 'public', onRefused: (target) => refused.push(target) } }),
       run('curl -sS http://elsewhere.example/', { network: { allow: ['*.example.com', 'example.com'], onRefused: (target) => refused.push(target) } }),
-      run(`curl -sS --noproxy '' ${address}; curl -sS --noproxy '' --proxytunnel ${address}`, { network: { allow: [], local: [`127.0.0.1:${port}`] } }),
+      run(`curl -sS ${address}; curl -sS --noproxy '' -H 'Host: other' ${address}`, { network: { allow: [], local: [`127.0.0.1:${port}`] } }),
     ])
     server.close()
     expect(without.output + open.output + named.output).not.toContain('local-answer')
     expect(refused).toEqual(expect.arrayContaining([`127.0.0.1:${port}`, 'elsewhere.example:80']))
-    expect(approved.output).toBe('local-answerlocal-answer')
+    expect(approved.output).toBe(`local-answer for 127.0.0.1:${port}\n`.repeat(2))
+  })
+
+  it('goes through the person\'s proxy', async () => {
+    const asked: unknown[] = []
+    const proxy = createServer().on('connect', ({ url, headers }, socket) => {
+      asked.push([url, headers['proxy-authorization']])
+      socket.write('HTTP/1.1 200 OK\r\n\r\nSSH-2.0-server speaks first\n')
+    })
+    await once(proxy.listen(0, '127.0.0.1'), 'listening')
+    const address = `http://me:p%40ss@127.0.0.1:${(proxy.address() as AddressInfo).port}`
+    const command = `
+      exec 3<>/dev/tcp/127.0.0.1/\${HTTP_PROXY##*:}; printf 'CONNECT nowhere.invalid:22 HTTP/1.1\\r\\n\\r\\n' >&3; grep -m 1 first <&3
+      curl -sS http://10.0.0.1/`
+    const { output } = await run(command, { network: { allow: 'public', proxy: address } })
+    proxy.close()
+    expect(output).toMatch(/^SSH-2.0-server speaks first\n.* not open/)
+    expect(asked).toEqual([['nowhere.invalid:22', `Basic ${btoa('me:p@ss')}`]])
   })
 })
 
