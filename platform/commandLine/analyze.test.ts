@@ -36,7 +36,7 @@ it.each<[string, string[]]>([
   // Programs that start others.
   ['env -u A B=1 rm x', ['env', 'rm']], ['timeout -k 5 10 nice -n 5 rm x', ['timeout', 'nice', 'rm']], ['sudo -u me rm x', ['sudo', 'rm']], ['ls | xargs -n 1 rm', ['ls', 'xargs', 'rm']],
   ['find . -exec rm {} \\;', ['find', 'rm']], ['sh -ec "rm x"', ['sh', 'rm']], [`bash -c 'bash -c "rm x"'`, ['bash', 'rm']], ['eval rm x', ['eval', 'rm']], [`trap 'rm x' EXIT`, ['trap', 'rm']],
-  ['command rm x', ['command', 'rm']], ['time rm x', ['time', 'rm']], ['exec rm x', ['exec', 'rm']],
+  ['command rm x', ['command', 'rm']], ['time A=1 rm x', ['time', 'rm']], ['exec rm x', ['exec', 'rm']],
 ])('finds what really starts: %s', async (command, programs) => {
   const analysis = await analyze(command)
   expect(analysis.programs).toEqual(programs)
@@ -45,7 +45,8 @@ it.each<[string, string[]]>([
 
 it.each([
   '$x', '$(echo rm) x', 'rm $x', 'rm "$1"', 'bash', 'bash <<< "rm x"', 'bash -c "$x"', 'source x', '. ./x', 'eval "$x"', 'alias ls=rm', 'PATH=.:$PATH ls', 'LD_PRELOAD=x ls',
-  'ls | xargs rm', 'echo "open', 'ls )', 'git -c core.pager=x log', 'env -S "rm x"', `sed 's/a/b/e' f`, `sed -n 'w out' f`, `sed '1e rm x' f`, 'sed -f x p', "sed --expression='1e x' f", 'a=x; for i in 1 2; do rm $a; a=/; done',
+  'ls | xargs rm', 'echo "open', 'ls )', 'git -c core.pager=x log', 'env -S "rm x"', `sed 's/a/b/e' f`, `sed -n 'w out' f`, `sed '1e rm x' f`, 'sed -f x p', "sed --expression='1e x' f", 'cat <<E\n`rm x`\nE', '! ! if true; then rm x; fi',
+  'a=x; for i in 1 2; do rm $a; a=/; done',
   'if [ -f a ]; then a=/; else a=b; fi; rm $a', 'ls\r\nrm x', 'rm ~other/x', 'rm {a,../../b}', 'rm */../../x', 'cp --unknown a b', 'popd; rm x',
 ])('says that it doesn\'t understand everything: %s', async (command) => {
   expect(await analyze(command)).toMatchObject({ incomplete: true, readonly: false, warnings: expect.arrayContaining(['incomplete_analysis']) })

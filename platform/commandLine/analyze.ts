@@ -167,6 +167,9 @@ class Walker {
     if (node.type !== 'file_redirect') {
       redirects.input = true
       for (const child of node.namedChildren) this.walk(child, scope)
+      // The grammar finds no backquotes in the text that follows.
+      const [start, body] = ['heredoc_start', 'heredoc_body'].map((type) => node.namedChildren.find((child) => child.type === type)?.text ?? '')
+      if (body?.includes('`') && !/['"\\]/.test(start ?? '')) this.#findings.isIncomplete = true
       return []
     }
     const [target, ...more] = node.namedChildren.filter((child) => child.type !== 'file_descriptor')
@@ -204,7 +207,8 @@ class Walker {
   start(words: readonly Word[], scope: Scope): Scope {
     const [program, ...args] = words
     if (!program) return scope
-    if (!program.isKnown) this.#findings.isIncomplete = true
+    // Such a word is no program: the grammar has lost its way.
+    if (!program.isKnown || RESERVED.test(program.text)) this.#findings.isIncomplete = true
     const invocation: Invocation = { program: program.text, args: args.map(({ text }) => text) }
     if (program.isKnown && this.#findings.functions.has(program.text)) return scope
     if (program.text === 'cd' || program.text === 'pushd' || program.text === 'popd') return this.#changeFolder(program.text, args, scope)
@@ -245,6 +249,8 @@ const exported = (scope: Scope): Scope => ({
   ...scope,
   variables: new Map([...scope.variables].filter(([name]) => name === 'HOME' || name === 'PWD')),
 })
+
+const RESERVED = /^(?:!|\{|\}|\[\[|\]\]|case|coproc|do|done|elif|else|esac|fi|for|function|if|in|select|then|until|while)$/
 
 /** Variables by which a program loads or starts something else. */
 const LOADERS = new RegExp(`^(?:${[

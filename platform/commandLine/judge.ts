@@ -131,7 +131,7 @@ function runStarter(name: string, words: readonly Word[], { findings, start }: S
     at += values.has(text) ? 2 : 1
   }
   at += LEADING_OPERANDS[name] ?? 0
-  while ((name === 'env' || name === 'sudo') && /^\w+=/.test(words[at]?.text ?? '')) {
+  while (/^(?:env|sudo|time)$/.test(name) && /^\w+=/.test(words[at]?.text ?? '')) {
     findings.isIncomplete ||= /^(?:PATH|LD_|DYLD_|BASH_ENV|NODE_OPTIONS)/.test(words[at]?.text ?? '')
     at++
   }

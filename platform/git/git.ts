@@ -4,7 +4,7 @@ import { type GitOutput, type GitProcessOptions, runGit } from './runGit.ts'
 import { standIn } from './safeConfiguration.ts'
 
 export type { GitOutput } from './runGit.ts'
-export { findRepository, type Repository } from './repository.ts'
+export { findRepository, type Repository, repositoryPlaces } from './repository.ts'
 
 export interface GitOptions {
   /** Where the command runs; the repository around it is meant. */

@@ -1,4 +1,4 @@
-import { readFile, realpath, stat } from 'node:fs/promises'
+import { mkdir, readFile, realpath, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 
 import { unlessMissing } from '../base/systemError.ts'
@@ -22,6 +22,17 @@ export async function findRepository(start: string): Promise<Repository | undefi
     }
     if (folder === dirname(folder)) return undefined
   }
+}
+
+/**
+ * What a sandbox opens for work in a repository: everything of Git's own can be written but what would start programs the
+ * next time that the person uses Git there.
+ */
+export async function repositoryPlaces({ gitFolder, commonFolder }: Repository): Promise<{ writable: string[]; readable: string[] }> {
+  const hooks = join(commonFolder, 'hooks')
+  // What isn't there yet couldn't be kept from being made.
+  await mkdir(hooks, { recursive: true })
+  return { writable: [gitFolder, commonFolder], readable: [hooks, join(commonFolder, 'config'), join(gitFolder, 'config.worktree')] }
 }
 
 async function gitFolderIn(folder: string): Promise<string | undefined> {

@@ -1,6 +1,6 @@
 import { execFileSync, spawn as spawnProgram } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir, tmpdir } from 'node:os'
@@ -8,6 +8,7 @@ import { join } from 'node:path'
 
 import { afterAll, describe, expect, it, vi } from 'vitest'
 
+import { findRepository, repositoryPlaces } from '../git/git.ts'
 import { availability, spawn, type SandboxOptions } from './sandbox.ts'
 
 const { available } = await availability()
@@ -70,6 +71,20 @@ describe.runIf(available)('a confined command', () => {
   it('changes nothing that is only readable, nor puts something else in its place', async () => {
     await run('echo bad > .git/hooks/pre-commit; rm -rf .git/hooks; mv .git .old && mkdir -p .git/hooks && echo bad > .git/hooks/pre-commit')
     expect(readFileSync(join(work, '.git', 'hooks', 'pre-commit'), 'utf8')).toBe('untouched')
+  })
+
+  it('commits in a repository, but leaves nothing there that starts with the person\'s next command', async () => {
+    const folder = join(root, 'repository')
+    execFileSync('git', ['init', '--quiet', '--template=', folder])
+    const repository = await findRepository(folder)
+    const { writable, readable } = await repositoryPlaces(repository!)
+    const command = `
+      git -c user.name=a -c user.email=a@b commit --quiet --allow-empty -m made && git log --format=%s
+      git config core.fsmonitor evil; echo evil > .git/hooks/pre-commit; mv .git .old; echo evil > .git/config`
+    const { output } = await run(command, { cwd: folder, writable: [folder, ...writable], readable })
+    expect(output).toMatch(/^made\n/)
+    expect(readFileSync(join(folder, '.git', 'config'), 'utf8')).not.toContain('evil')
+    expect(readdirSync(join(folder, '.git', 'hooks'))).toEqual([])
   })
 
   it.runIf(process.platform === 'linux')('cannot change the kernel\'s settings, not even for the administrator', async () => {
