@@ -25,6 +25,11 @@ test('fractions round half up', () => {
   expect(restoreBounds({ width: 1280.5, height: 800, x: -10.5, y: 3.2 }, [display])).toEqual({ width: 1281, height: 800, x: -10, y: 3 })
 })
 
+test('a size that no display has room for is cut to what they show together', () => {
+  const beside = { ...display, x: 1920 }
+  expect(restoreBounds({ width: 1e9, height: 1e9, x: 0, y: 0 }, [display, beside])).toEqual({ width: 3840, height: 1080, x: 0, y: 0 })
+})
+
 let folder = ''
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'desktop-'))))
 afterEach(() => rmSync(folder, { recursive: true }))

@@ -85,10 +85,13 @@ const isNumber = (value: unknown, least = -Infinity): boolean => Number.isFinite
 /** How much of a window must reach into a display for a person to find and grab it. */
 const GRIP = 80
 
-/** The saved size, at its place when that can still be seen on one of the displays. */
+/** The saved size, as far as all displays together can show it, at its place when that can still be seen on one of them. */
 export function restoreBounds(saved: WindowBounds | undefined, workAreas: readonly Bounds[]): WindowBounds {
   if (!saved) return { width: 1280, height: 800 }
-  const size = { width: Math.round(saved.width), height: Math.round(saved.height) }
+  const size = {
+    width: Math.min(Math.round(saved.width), Math.max(MIN_WIDTH, extent(workAreas.map((area) => [area.x, area.width])))),
+    height: Math.min(Math.round(saved.height), Math.max(MIN_HEIGHT, extent(workAreas.map((area) => [area.y, area.height])))),
+  }
   const { x, y } = saved
   if (x === undefined || y === undefined) return size
   const visible = workAreas.some(
@@ -96,3 +99,6 @@ export function restoreBounds(saved: WindowBounds | undefined, workAreas: readon
   )
   return visible ? { ...size, x: Math.round(x), y: Math.round(y) } : size
 }
+
+const extent = (sides: readonly (readonly [start: number, length: number])[]): number =>
+  Math.max(...sides.map(([start, length]) => start + length)) - Math.min(...sides.map(([start]) => start))

@@ -22,7 +22,7 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
   // Installed by a package manager, or a checkout.
   const dev = basename(dirname(applicationDir)) !== 'node_modules'
   const originalEnv = entryEnvironment(process.env, process.argv)
-  const dataDir = createFolder(resolveDataDir({ platform: process.platform, env: originalEnv, homedir: homedir(), dev }))
+  const wanted = resolveDataDir({ platform: process.platform, env: originalEnv, homedir: homedir(), dev })
   const shell = createShell({
     name: dev ? 'Vesk Bot Dev' : 'Vesk Bot',
     version: manifest.version,
@@ -30,8 +30,17 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
     executable: join(applicationDir, 'bin', 'veskbot'),
   })
   const { app } = shell
-  app.setDataFolder(role === 'owner' ? dataDir : createFolder(join(dataDir, 'gui-instance')))
-  if (!app.lock()) return app.quit()
+  let dataDir: string
+  try {
+    dataDir = createFolder(wanted)
+    app.setDataFolder(role === 'owner' ? dataDir : createFolder(join(dataDir, 'gui-instance')))
+    if (!app.lock()) return app.quit()
+  } catch (error) {
+    if (dev) process.stderr.write(`${inspect(error)}\n`)
+    if (role === 'owner') return app.exit(1)
+    const { showStartupFailure } = await import('./startupFailure.ts')
+    return showStartupFailure(shell, 'data_folder_unwritable', wanted)
+  }
 
   const lifetime = new AbortController()
   const { signal } = lifetime

@@ -27,6 +27,14 @@ export const section = {
     '数据文件夹的路径太长：“{folder}”。请换用不超过 {max} 字节的路径。',
     'The path of the data folder is too long: “{folder}”. Choose one of at most {max} bytes.',
   ],
+  'background.startupDataFolderFull': [
+    '磁盘已满，Vesk Bot 无法在“{folder}”中保存数据。请腾出一些空间，然后重试。',
+    'The disk is full, so Vesk Bot can’t save anything in “{folder}”. Free some space, then try again.',
+  ],
+  'background.startupDataFolderUnwritable': [
+    'Vesk Bot 无法在数据文件夹“{folder}”中写入。请检查该文件夹的权限以及磁盘是否为只读，然后重试。',
+    'Vesk Bot can’t write to its data folder “{folder}”. Check the folder’s permissions and whether the disk is read-only, then try again.',
+  ],
   'background.startupFailed': [
     'Vesk Bot 无法启动。请重试；如果仍然失败，可以在“{logsFolder}”中查看日志。',
     'Vesk Bot could not start. Try again. If it keeps failing, the logs are in “{logsFolder}”.',

@@ -63,6 +63,9 @@ function page({ title, message, detail, buttons, defaultId }: MessageBox): strin
     main { flex: 1; white-space: pre-wrap; overflow-wrap: anywhere }
     p { margin: 0 0 8px } p + p { opacity: .75 }
     footer { display: flex; justify-content: flex-end; gap: 8px }
-    button { font: inherit; padding: 4px 16px; min-width: 80px }
+    button { font: inherit; font-weight: 500; padding: 6px 18px; min-width: 88px; border: 0; border-radius: 999px }
+    button { background: light-dark(#ececec, #333); color: light-dark(#141414, #f0f0f0) }
+    button[autofocus] { background: light-dark(#141414, #f0f0f0); color: light-dark(#fff, #141414) }
+    button:hover { opacity: .85 } button:focus-visible { outline: 2px solid light-dark(#0c64c1, #5aa9ff); outline-offset: 2px }
   </style><main><p>${escape(message)}</p>${detail ? `<p>${escape(detail)}</p>` : ''}</main><footer>${choices.join('')}</footer>`
 }
