@@ -19,9 +19,12 @@ import { createBackgroundControl } from './supervision/backgroundControl.ts'
 import { createBrainWakeBridge } from './supervision/brainWakeBridge.ts'
 import { RestartPolicy } from './supervision/restartPolicy.ts'
 import { retireBrain } from './supervision/retireBrain.ts'
+import { watchLife } from './supervision/watchLife.ts'
 import { watchStart } from './supervision/watchStart.ts'
 
 const RESTART_DELAY_MS = 250
+/** Longer than a brain may go without an answer. */
+const ANSWER_MS = 3_600_000
 
 /** Starts the brain, and starts it again when it ends by itself. */
 export function startBrainHost(options: BrainHostOptions): BrainHost {
@@ -217,9 +220,17 @@ class SupervisedBrain implements BrainHost {
     }
   }
 
-  #becomeReady({ epoch, watchdog, forkedAt, bootstrappedAt }: Launch): void {
-    const { logger, routines, onReady } = this.#options
+  #becomeReady({ epoch, child, ports, watchdog, use, forkedAt, bootstrappedAt }: Launch): void {
+    const { shell, logger, routines, onReady } = this.#options
     watchdog.stop()
+    void watchLife({
+      // Each peer answers this one by itself.
+      ask: () => ports.mainPeer.call('events.resume', { afterSeq: Number.MAX_SAFE_INTEGER }, { timeoutMs: ANSWER_MS }),
+      cpuSeconds: async () => child.pid === undefined ? undefined : shell.app.cpuSeconds(child.pid),
+      kill: () => child.kill(),
+      logger,
+      signal: use.signal,
+    })
     logger.info({
       module: 'startup',
       event: 'brain_ready',

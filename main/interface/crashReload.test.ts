@@ -7,11 +7,14 @@ import { reloadAfterCrash } from './crashReload.ts'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('a page comes back three times a minute at most', () => {
+test('a page comes back three times a minute, and then when the person wants it to', async () => {
   const gone = new Emitter<string>()
   const reload = vi.fn()
   const logger = { info: vi.fn(), warn: vi.fn(), error: vi.fn() }
-  const stop = reloadAfterCrash({ onPageGone: gone.event, reload }, () => false, logger)
+  const show = vi.fn()
+  let answer = Promise.withResolvers<boolean>()
+  const tryAgain = vi.fn(() => answer.promise)
+  const stop = reloadAfterCrash({ window: { onPageGone: gone.event, reload, show }, isQuitting: () => false, tryAgain, logger })
   const crash = (after: number, reason = 'crashed'): number => {
     vi.advanceTimersByTime(after)
     gone.fire(reason)
@@ -22,10 +25,18 @@ test('a page comes back three times a minute at most', () => {
   expect([crash(0), crash(9_500), crash(9_500)]).toEqual([1, 2, 3])
   // A minute after the first crash, which still counts at that very moment.
   expect(crash(39_500)).toBe(3)
-  expect(logger.error).toHaveBeenCalledTimes(1)
-  expect(crash(0)).toBe(4)
+  expect(crash(0)).toBe(3)
+  expect(tryAgain).toHaveBeenCalledTimes(1)
+  answer.resolve(true)
+  await vi.waitFor(() => expect(show).toHaveBeenCalledOnce())
+  expect(reload).toHaveBeenCalledTimes(4)
+
+  answer = Promise.withResolvers()
+  expect([crash(0), crash(0), crash(0), crash(0)]).toEqual([5, 6, 7, 7])
+  answer.resolve(false)
+  await vi.advanceTimersByTimeAsync(0)
   gone.fire('crashed')
   stop()
-  vi.advanceTimersByTime(500)
-  expect(reload).toHaveBeenCalledTimes(4)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(reload).toHaveBeenCalledTimes(7)
 })

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 
+import { type Language, resolveLanguage } from '#contract/text/language.ts'
 import type { Shell, ShellWindow } from '#platform/shell/api.ts'
 
 import type { Logger } from '../log/logger.ts'
@@ -24,6 +25,7 @@ export interface EarlyWindowOptions {
 interface Hooks {
   isQuitting: () => boolean
   onClose: () => void
+  language: () => Language
 }
 
 /** The main window as it stands before the interface client's code has loaded. */
@@ -55,7 +57,11 @@ export function createEarlyWindow({ shell, dataDir, opened, logger, redactor, sy
   const forgetQuits = shell.app.onQuitRequest(() => {
     quitRequested = true
   })
-  let hooks: Hooks = { isQuitting: () => quitRequested, onClose: () => {} }
+  let hooks: Hooks = {
+    isQuitting: () => quitRequested,
+    onClose: () => {},
+    language: () => resolveLanguage('system', shell.app.preferredLanguages[0] ?? shell.app.locale),
+  }
   let answers = 0
 
   const main = serveWindow({
@@ -64,6 +70,7 @@ export function createEarlyWindow({ shell, dataDir, opened, logger, redactor, sy
     logger,
     isQuitting: () => hooks.isQuitting(),
     onClose: () => hooks.onClose(),
+    language: () => hooks.language(),
     startupDisplay: {
       store: createStartupSnapshotStore(join(dataDir, 'gui-instance', 'gui-display'), logger, redactor),
       systemLocale: () => systemLocale ?? shell.app.preferredLanguages[0] ?? shell.app.locale,

@@ -146,7 +146,7 @@ export class InterfaceClient {
       }),
       window.onNavigated(() => this.#business.reloading()),
     )
-    early.adopt({ isQuitting: () => this.#state.quitting, onClose: () => this.#desktop.explainClosing() })
+    early.adopt({ isQuitting: () => this.#state.quitting, onClose: () => this.#desktop.explainClosing(), language: () => this.#desktop.language })
   }
 
   async #launch(retiringPid?: number): Promise<void> {

@@ -21,12 +21,12 @@ export interface InterfaceDesktopOptions {
 /** What a person sees of the interface beside its page, in their language and colours. */
 export class InterfaceDesktop {
   readonly #options: InterfaceDesktopOptions
-  #language: Language
+  language: Language
   #navigationReady = false
 
   constructor(options: InterfaceDesktopOptions) {
     this.#options = options
-    this.#language = resolveLanguage('system', options.locale)
+    this.language = resolveLanguage('system', options.locale)
     this.#installMenu()
   }
 
@@ -41,7 +41,7 @@ export class InterfaceDesktop {
     if (!settings) return
     const { shell, saved, locale } = this.#options
     shell.theme.source = settings.theme
-    this.#language = resolveLanguage(settings.language, locale)
+    this.language = resolveLanguage(settings.language, locale)
     this.#installMenu()
     saved.state.closeToTrayHintShown ||= settings.closeToTrayHintShown
     saved.state.openAtLogin = settings.openAtLogin
@@ -51,14 +51,14 @@ export class InterfaceDesktop {
   /** Tells once that the application goes on without its window. */
   explainClosing(): void {
     const { shell, saved } = this.#options
-    if (saved.state.closeToTrayHintShown || !notifyBackground(shell.notifications, this.#language, process.platform)) return
+    if (saved.state.closeToTrayHintShown || !notifyBackground(shell.notifications, this.language, process.platform)) return
     saved.state.closeToTrayHintShown = true
     saved.save()
   }
 
   explainNewerData(): void {
     const { shell, logger } = this.#options
-    const t = createTranslator(this.#language)
+    const t = createTranslator(this.language)
     shell.dialogs
       .message({ title: t('app.name'), message: t('startup.newerData'), kind: 'error', buttons: [t('common.close')], cancelId: 0 })
       .catch(() => logger.warn('Startup failure notice unavailable'))
@@ -66,6 +66,6 @@ export class InterfaceDesktop {
 
   #installMenu(): void {
     const { shell, dev, navigate } = this.#options
-    installAppMenu(shell, { language: this.#language, dev, navigationReady: this.#navigationReady, navigate })
+    installAppMenu(shell, { language: this.language, dev, navigationReady: this.#navigationReady, navigate })
   }
 }

@@ -6,6 +6,7 @@ import {
   SYSTEM_PROXY_CHANNEL,
 } from '#contract/desktop/channels.ts'
 import { SkillDropPathsSchema } from '#contract/host/skillDrop.ts'
+import type { Language } from '#contract/text/language.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 import type { Sender, Shell, ShellWindow } from '#platform/shell/api.ts'
 
@@ -26,6 +27,7 @@ export interface MainWindowOptions {
   isQuitting: () => boolean
   /** The person closed the window while the application goes on. */
   onClose: () => void
+  language: () => Language
   startupDisplay: Omit<StartupDisplayOptions, 'logger'>
 }
 
@@ -110,7 +112,12 @@ export function serveWindow(options: MainWindowOptions): MainWindow {
       window.setBackgroundColor(background)
       if (overlay) setTitleOverlay(window, strip, logger)
     }),
-    reloadAfterCrash(window, isQuitting, logger),
+    reloadAfterCrash({
+      window,
+      isQuitting,
+      logger,
+      tryAgain: async () => (await import('./crashQuestion.ts')).askAfterCrashes(shell, window, options.language()),
+    }),
   )
   window.onClosed(() => {
     owned.dispose()

@@ -39,6 +39,10 @@ export const section = {
     'Vesk Bot 无法启动。请重试；如果仍然失败，可以在“{logsFolder}”中查看日志。',
     'Vesk Bot could not start. Try again. If it keeps failing, the logs are in “{logsFolder}”.',
   ],
+  'background.windowCrashes': [
+    'Vesk Bot 的窗口接连意外关闭。Bot 仍在后台运行。',
+    'The window of Vesk Bot keeps closing unexpectedly. Your Bots go on in the background.',
+  ],
   'background.startupRetry': ['重试', 'Try again'],
   'background.startupQuit': ['退出', 'Quit'],
 } as const satisfies Section

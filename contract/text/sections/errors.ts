@@ -15,6 +15,10 @@ export const section = {
   'errors.provider_rejected': ['模型服务没有接受这次请求。', 'The model service did not accept the request.'],
   'errors.output_limit': ['回复太长，在中途结束了。', 'The reply was too long and ended early.'],
   'errors.context_overflow': ['这段对话太长，模型读不完。', 'The conversation is too long for the model.'],
+  'errors.address_with_password': [
+    '地址中不能包含用户名或密码。请把密钥填在下方。',
+    'The address can’t hold a user name or password. Enter a key below instead.',
+  ],
   'errors.address_invalid': ['请输入以 http:// 或 https:// 开头的完整地址。', 'Enter a full address that starts with http:// or https://.'],
   'errors.secrets_unavailable': [
     '这台电脑没有可用的系统密钥环，无法安全保存密钥。不需要密钥的服务仍然可以连接。',

@@ -100,6 +100,13 @@ test('a custom provider keeps what an update leaves out, also over a restart', a
   await expect(client.call('customProviders.get', { providerId: id })).rejects.toThrow('unknown_provider')
 })
 
+test('an address that holds a password is neither asked nor stored', async () => {
+  const connection = { baseUrl: 'http://me:secret@localhost:1/v1', api: 'openai-completions' } as const
+  await expect(brain.client.call('customProviders.fetchModels', connection)).rejects.toThrow('address_with_password')
+  const saved = brain.client.call('customProviders.upsert', { ...connection, name: 'Mine', models: [] })
+  await expect(saved).rejects.toThrow('address_with_password')
+})
+
 test('requests go through the chosen proxy with its credentials, and none of them shows', async () => {
   const asked: (string | undefined)[] = []
   const proxy = createServer().on('connect', ({ url, headers }, socket) => {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import { RestartPolicy } from './restartPolicy.ts'
 import { createStartupWatchdog } from './startupWatchdog.ts'
+import { watchLife } from './watchLife.ts'
 
 test.each([
   { exits: [0, 20_000, 40_000], last: 'restart' },
@@ -46,5 +47,29 @@ describe('the watch over a start', () => {
     expect(onTimeout).not.toHaveBeenCalled()
     await vi.advanceTimersByTimeAsync(15_000)
     expect(onTimeout).toHaveBeenCalledOnce()
+  })
+})
+
+describe('the watch over a running brain', () => {
+  beforeEach(() => vi.useFakeTimers())
+  afterEach(() => vi.useRealTimers())
+
+  test.each([
+    { brain: 'answers', answers: true, cpu: 0, killed: false },
+    { brain: 'stands still', answers: false, cpu: 0, killed: true },
+    { brain: 'computes for minutes', answers: false, cpu: 1, killed: false },
+  ])('one that $brain is killed: $killed', async ({ answers, cpu, killed }) => {
+    const kill = vi.fn()
+    const end = new AbortController()
+    let seconds = 0
+    const ask = vi.fn(() => (answers ? Promise.reject(new Error('refused')) : new Promise(() => {})))
+    const logger = { info() {}, warn() {}, error() {} }
+    void watchLife({ ask, cpuSeconds: async () => (seconds += cpu), kill, logger, signal: end.signal })
+    await vi.advanceTimersByTimeAsync(300_000)
+    expect(kill).toHaveBeenCalledTimes(killed ? 1 : 0)
+    end.abort()
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(kill).toHaveBeenCalledTimes(killed ? 1 : 0)
+    expect(vi.getTimerCount()).toBe(0)
   })
 })

@@ -21,6 +21,7 @@ export async function showMessage(
   const { promise, resolve } = Promise.withResolvers<number>()
   window.on('choose', (index) => resolve(Number(index)))
   window.onClosed(() => resolve(box.cancelId))
+  window.onPageGone(() => window.destroy())
   const abort = (): void => window.destroy()
   box.signal?.addEventListener('abort', abort, { once: true })
   window.load('message').then(() => window.focus(), () => window.destroy())
