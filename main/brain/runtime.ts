@@ -39,6 +39,7 @@ function start(input: RuntimeInput, store: Store, { extensions, ...found }: Part
   const stopping = new AbortController()
   const services = new Services(found.services, input)
   const activity = new Activity(input.interactiveAttached, (error) => logFault(input, { module: 'brain', event: 'listener_failed' }, error))
+  activity.setTerminalPath(input.terminalPath ?? [])
   const peer = createPeer(input.port, {
     methods: Methods,
     events: Events,

@@ -38,7 +38,7 @@ test('a brain serves pages and owner, and asks the owner for what it may not hol
   const settings = vi.fn()
   await using owner = startTestOwner({
     ...options,
-    env: { openai_api_key: 'lower', OPENAI_API_KEY: 'sk-1' },
+    env: { openai_api_key: 'lower', OPENAI_API_KEY: 'sk-1', PATH: `/from/an/editor:${process.env['PATH']}` },
     beforeBootstrap: async (pid) => void order.push(pid === children[0]?.pid ? 'published' : 'wrong pid'),
     onStartupProgress: (phase) => void order.push(phase),
     onSettings: settings,
@@ -63,6 +63,8 @@ test('a brain serves pages and owner, and asks the owner for what it may not hol
   expect(await ask('test.seen')).toEqual(expect.arrayContaining(['routines-resume', { view: 'settings' }, 'client']))
   expect(await ask('test.seen')).not.toContainEqual({ view: 'about' })
   expect(host.backgroundState()).toMatchObject({ state: 'ready', restartCount: 0 })
+
+  await vi.waitFor(async () => expect(await ask('test.path')).not.toContain('/from/an/editor'), { timeout: 10_000 })
 
   await host.stop()
   expect(exits).toEqual([0])

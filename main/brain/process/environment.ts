@@ -1,3 +1,5 @@
+import { delimiter } from 'node:path'
+
 import { knownProviders } from '#platform/models/providers.ts'
 
 /**
@@ -26,6 +28,11 @@ export const BRAIN_AUTH_ENV_NAMES: readonly string[] = Object.freeze([
 /** Takes these variables, in whatever capitals, out of an environment. */
 export function sanitizeBrainEnv(env: NodeJS.ProcessEnv): void {
   deleteVariables(env, BRAIN_AUTH_ENV_NAMES)
+}
+
+/** Programs are found where the person's terminal finds them, and not where whatever started the application did. */
+export function followTerminal(env: NodeJS.ProcessEnv, folders: readonly string[] = []): void {
+  if (folders.length > 0) env['PATH'] = folders.join(delimiter)
 }
 
 export function deleteVariables(env: NodeJS.ProcessEnv, names: readonly string[]): void {

@@ -6,6 +6,7 @@ import type { RoutineControl } from '#contract/routines/power.ts'
 
 import type { Logger } from '../../log/logger.ts'
 import type { ControlSource } from './controlSource.ts'
+import { followTerminal } from './environment.ts'
 import type { BrainRuntime } from './runtime.types.ts'
 import type { SettingsObserver } from './settingsObserver.ts'
 
@@ -72,6 +73,7 @@ export function createParentDispatcher(options: ParentMessageOptions): (message:
   return (message) => {
     const path = BrainTerminalPathSchema.safeParse(message)
     if (path.success) {
+      followTerminal(process.env, path.data.path)
       // A brain that never starts has no use for the path, and its failure is told elsewhere.
       started().then((runtime) => runtime.updateTerminalPath(path.data.path), () => {})
       return

@@ -19,7 +19,7 @@ import { bundleIdentity } from '../../startup/bundleIdentity.ts'
 import { businessPorts } from './businessPorts.ts'
 import { scheduleCacheFlush } from './cacheFlush.ts'
 import { createControlSource, type ControlSource } from './controlSource.ts'
-import { sanitizeBrainEnv } from './environment.ts'
+import { followTerminal, sanitizeBrainEnv } from './environment.ts'
 import { createBrainHost } from './hostClient.ts'
 import type { HostPeer } from './hostLink.ts'
 import { createParentDispatcher } from './parentMessages.ts'
@@ -75,7 +75,8 @@ class BrainProcess {
     this.#ports = ports
     // The owner has done so already; a brain must not depend on it, because what it runs inherits this environment.
     sanitizeBrainEnv(process.env)
-    const { dataDir, dev } = bootstrap
+    const { dataDir, dev, terminalPath } = bootstrap
+    followTerminal(process.env, terminalPath)
     this.#logger = createLogger({ dir: join(dataDir, 'logs'), redactor: this.#redactor, dev })
     logCrashes(this.#logger)
     this.#hostPeer = createPeer(framePort(ports.host), { methods: HostMethods, events: {} })

@@ -29,6 +29,12 @@ describe.runIf(process.platform !== 'win32')('the login shell’s PATH', () => {
     expect(await readWith(`echo hello\nPATH="${two}:relative::${one}:${home}/gone:${two}"`)).toEqual([two, one])
   })
 
+  test('owes nothing to what started the application', async () => {
+    writeFileSync(join(home, '.profile'), 'PATH="$PATH:$EXTRA"')
+    const env = { HOME: home, SHELL: '/bin/bash', PATH: home, EXTRA: home }
+    expect(await readLoginShellPath('linux', env, new AbortController().signal)).not.toContain(home)
+  })
+
   test('is given up when the shell fails or floods', async () => {
     expect(await readWith('exit 3')).toBeUndefined()
     expect(await readWith('while :; do echo aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa; done')).toBeUndefined()

@@ -82,11 +82,20 @@ function shellFor(platform: NodeJS.Platform, { SHELL }: NodeJS.ProcessEnv): stri
   return platform === 'darwin' ? '/bin/zsh' : '/bin/bash'
 }
 
+/**
+ * What a shell has at a sign-in. The rest is that of whatever started the application, such as an editor or a package
+ * manager with folders of its own at the head of the path.
+ */
+const signInEnvironment = (env: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
+  ...Object.fromEntries(Object.entries(env).filter(([name]) => /^(?:HOME|USER|LOGNAME|SHELL|LANG|LANGUAGE|LC_\w+|TZ|TMPDIR|XDG_\w+)$/.test(name))),
+  PATH: '/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin',
+})
+
 /** What the shell prints. Its end and that of the output are two things: what it left running may hold the output open. */
 async function runShell(shell: string, env: NodeJS.ProcessEnv, signal: AbortSignal): Promise<string> {
   const { promise, resolve, reject } = Promise.withResolvers<string>()
   const child = spawn(shell, ['-lic', `printf '${START}%s${END}' "$PATH"`], {
-    env: { ...env, PATH: env['PATH'] ?? '' },
+    env: signInEnvironment(env),
     stdio: ['ignore', 'pipe', 'ignore'],
     // Leader of a group of its own, so that everything it starts can be ended with it.
     detached: true,
