@@ -1,5 +1,5 @@
 import type { ShellNavigation } from '#contract/app/navigation.ts'
-import { RENDERER_READY_CHANNEL } from '#contract/desktop/channels.ts'
+import { EXPORT_LOGS_CHANNEL, RENDERER_READY_CHANNEL } from '#contract/desktop/channels.ts'
 import { RpcError } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
@@ -155,7 +155,7 @@ export class InterfaceClient {
   }
 
   #serve(): void {
-    const { shell, early, logger } = this.#options
+    const { shell, early, logger, dataDir } = this.#options
     const { window } = early
     this.#state.initialized = true
     this.#state.status = 'ready'
@@ -173,6 +173,11 @@ export class InterfaceClient {
         inFront: () => early.foreground.isFocused() && !this.#state.quitting,
         restart: () => this.#restartBrain(),
         stopService: () => this.#quit({ stopOwner: true }),
+      }),
+      window.handle(EXPORT_LOGS_CHANNEL, async (_value, sender) => {
+        if (!sender.mainFrame) return 'failed'
+        const { exportLogs } = await import('./logExport/exportLogs.ts')
+        return exportLogs({ shell, window, dataDir, snapshot: (signal) => this.#link.control({ type: 'diagnostics' }, signal) })
       }),
       registerAppRestart(window, logger, () => {
         if (this.#state.quitting) return

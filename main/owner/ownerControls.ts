@@ -33,6 +33,7 @@ export interface ControlledOwner {
 }
 
 const RESTART_DELAY_MS = 25
+const DIAGNOSTICS_MS = 5000
 const REQUESTED = { status: 'requested' } as const
 
 /** Answers what clients ask of the owner itself. */
@@ -43,6 +44,8 @@ export async function answerControl(owner: ControlledOwner, client: ControlClien
       return record(owner)
     case 'brain-state':
       return owner.cycle.host?.backgroundState() ?? withoutBrain()
+    case 'diagnostics':
+      return requireBrain(owner).requirePeer().call('diagnostics.snapshot', undefined, { timeoutMs: DIAGNOSTICS_MS })
     case 'restart-brain':
       restartBrain(owner)
       return REQUESTED
