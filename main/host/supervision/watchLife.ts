@@ -33,10 +33,11 @@ export async function watchLife({ ask, cpuSeconds, kill, logger, signal }: Watch
       maxExtensions: MAX_EXTENSIONS,
       extended: ({ idleMs }) => logger.warn({ module: 'host', event: 'brain_busy', idleMs }),
     })
-    signal.addEventListener('abort', watchdog.stop, { once: true })
+    const stop = (): void => watchdog.stop()
+    signal.addEventListener('abort', stop, { once: true })
     await ask().catch(() => {})
-    watchdog.stop()
-    signal.removeEventListener('abort', watchdog.stop)
+    stop()
+    signal.removeEventListener('abort', stop)
     await sleep(PAUSE_MS, signal).catch(() => {})
   }
 }
