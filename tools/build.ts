@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { globSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, globSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
@@ -35,6 +35,7 @@ export async function buildAll(): Promise<void> {
     // From before the build, so that what changes meanwhile makes it stale.
     writeFileSync(join(fresh, 'built'), '')
     await Promise.all([build(pages), build(processes), ...bridges().map((config) => build(config))])
+    copyDocumentAssets()
     writeBundleHash()
     rmSync(dist, { recursive: true, force: true })
     renameSync(fresh, dist)
@@ -62,7 +63,22 @@ const pages: InlineConfig = {
   root: join(root, 'renderer'),
   base: './',
   plugins: [react(), firstFrame, lazyTables, pureSchemas],
-  build: { outDir: join(fresh, 'renderer'), emptyOutDir: true, target: 'esnext', modulePreload: { polyfill: false } },
+  build: {
+    outDir: join(fresh, 'renderer'),
+    emptyOutDir: true,
+    target: 'esnext',
+    modulePreload: { polyfill: false },
+    rolldownOptions: { input: ['index.html', 'pdf/index.html'].map((page) => join(root, 'renderer', page)) },
+  },
+}
+
+/** What documents need that were made without their fonts, or by a scanner. Loaded only for those. */
+function copyDocumentAssets(): void {
+  const library = join(root, 'node_modules', 'pdfjs-dist')
+  const assets = join(fresh, 'renderer', 'pdf', 'assets')
+  for (const folder of ['cmaps', 'standard_fonts']) cpSync(join(library, folder), join(assets, folder), { recursive: true })
+  const decoders = readdirSync(join(library, 'wasm')).filter((file) => /^LICENSE|_nowasm_fallback\.js$/.test(file))
+  for (const file of decoders) cpSync(join(library, 'wasm', file), join(assets, 'decoders', file))
 }
 
 const processes: InlineConfig = {

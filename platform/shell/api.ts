@@ -14,6 +14,8 @@ export interface Shell {
   readonly secrets: ShellSecrets
   readonly notifications: ShellNotifications
   createWindow(options: WindowOptions): ShellWindow
+  /** For work that needs a page and nobody to see it. */
+  createHiddenWindow(options: WindowOptions): ShellWindow
   createTray(): ShellTray
   setMenu(menu: readonly MenuItem[]): void
   /** A connected pair of ports. Messages wait until `start`. */

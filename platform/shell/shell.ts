@@ -15,6 +15,7 @@ import { Surroundings } from './desktop/surroundings.ts'
 import { Theme } from './desktop/theme.ts'
 import { createTray } from './desktop/tray.ts'
 import { createChannel } from './ports/port.ts'
+import { HiddenWindows } from './window/hiddenWindows.ts'
 import { Window, type WindowHost } from './window/window.ts'
 
 export interface ShellOptions extends AppOptions {
@@ -33,12 +34,13 @@ export function createShell(options: ShellOptions): RunningShell {
   const headless = options.headless ?? lacksDisplay(process.env)
   const origin = `https://${options.name.toLowerCase().replaceAll(/[^a-z0-9]+/g, '-')}.app`
   const chromium = new Chromium(() => ({ profile: join(app.dataFolder, 'chromium'), headless, origin }))
+  const hidden = new HiddenWindows(origin, () => join(app.dataFolder, 'chromium-hidden'))
   const app = new App(options, {
     close() {
       for (const window of windows) window.close()
       return windows.size === 0
     },
-    dispose: () => chromium.close(),
+    dispose: () => Promise.all([chromium.close(), hidden.dispose()]),
   })
   const surroundings = new Surroundings(() => app.dataFolder)
   const theme = new Theme(surroundings)
@@ -82,9 +84,10 @@ export function createShell(options: ShellOptions): RunningShell {
       windows.add(window)
       return window
     },
+    createHiddenWindow: (windowOptions) => hidden.create(windowOptions),
     async dispose() {
       for (const window of windows) window.destroy()
-      await chromium.close()
+      await Promise.all([chromium.close(), hidden.dispose()])
     },
     createTray,
     setMenu() {},

@@ -20,7 +20,7 @@ export interface OpenWindows {
   /** Asks each window; false when one of them stays. */
   close(): boolean
   /** Ends what stands behind the windows. */
-  dispose(): Promise<void>
+  dispose(): Promise<unknown>
 }
 
 const quitSignals = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const

@@ -1,0 +1,2 @@
+/** A document that only opens with a password. */
+export class PasswordError extends Error {}
