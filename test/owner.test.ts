@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -7,9 +8,10 @@ import { expect, test, vi } from 'vitest'
 import { RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { readDescriptor } from '#main/startup/descriptor.ts'
 import { processAlive } from '#main/startup/processes.ts'
+import { sleep } from '#platform/base/wait.ts'
 
 import { attachClient } from './client.ts'
-import { createDataFolder, startOwner } from './owner.ts'
+import { createDataFolder, startOwner, startProgram } from './owner.ts'
 
 test('one owner serves the brain to its clients, and ends in order', async () => {
   await using folder = await createDataFolder()
@@ -73,3 +75,10 @@ test('a record that was damaged keeps no owner from ending, and none from starti
   await again.control({ type: 'stop-service' })
   expect(await next.ended).toBe(0)
 })
+
+test('an owner whose window was given up before it could attach ends as well', async () => {
+  await using folder = await createDataFolder()
+  const { pid } = spawnSync(process.execPath, ['--version'])
+  await using owner = startProgram(folder.path, ['--veskbot-background', '--veskbot-from-gui', `--veskbot-gui-pid=${pid}`])
+  expect(await Promise.race([owner.ended, sleep(30_000)])).toBe(0)
+}, 60_000)

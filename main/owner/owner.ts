@@ -10,7 +10,7 @@ import { RoutineHost } from '../host/power/routineHost.ts'
 import { createSecureStorage } from '../host/secrets/secureStorage.ts'
 import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
-import { GUI_LAUNCH_FLAG } from '../startup/ownerProcess.ts'
+import { GUI_LAUNCH_FLAG, launcherPid } from '../startup/ownerProcess.ts'
 import type { DescriptorReservation } from '../startup/reservation.ts'
 import type { StartupTiming } from '../startup/startupTiming.ts'
 import { BrainCycle } from './brainCycle.ts'
@@ -101,6 +101,7 @@ class BackgroundOwner implements ControlledOwner {
       state: this.state,
       logger,
       launchedByInterface: shell.app.argv.includes(GUI_LAUNCH_FLAG),
+      launcherPid: launcherPid(shell.app.argv),
       inOrder: this.inOrder,
       drain: () => this.cycle.desktopClient(false),
       stop: (reason) => this.#stop(reason),

@@ -11,6 +11,7 @@ export interface OwnerClientsOptions {
   logger: Logger
   /** An interface started the owner, and so means to attach. */
   launchedByInterface: boolean
+  launcherPid?: number | undefined
   inOrder: SerialQueue
   /** Tells the brain that no window is left. */
   drain: () => Promise<void>
@@ -52,8 +53,10 @@ export class OwnerClients {
 
   /** From now on the owner waits for a first window; one that started at login, as it should, waits without end. */
   expect(): void {
-    const { launchedByInterface, state } = this.#options
+    const { launchedByInterface, launcherPid, state } = this.#options
     if (launchedByInterface || !state.preferences.startAtLogin) this.#grace.arm()
+    // Whoever quits before the owner could hear of them must not leave it behind.
+    if (launcherPid !== undefined && this.attached === 0) void this.#lifetime.disconnected('', launcherPid)
   }
 
   polled(): void {

@@ -4,6 +4,7 @@ import { sleep } from '#platform/base/wait.ts'
 
 /** Tells an owner that an interface started it, and not a login. */
 export const GUI_LAUNCH_FLAG = '--veskbot-from-gui'
+const LAUNCHER_FLAG = '--veskbot-gui-pid='
 
 export interface OwnerCommand {
   file: string
@@ -92,5 +93,11 @@ export class OwnerProcess {
 export function ownProgram(): OwnerCommand {
   const [entry = '', ...argv] = process.argv.slice(1)
   const keyRing = argv.filter((argument) => argument.startsWith('--password-store='))
-  return { file: process.execPath, args: [entry, '--veskbot-background', GUI_LAUNCH_FLAG, ...keyRing] }
+  return { file: process.execPath, args: [entry, '--veskbot-background', GUI_LAUNCH_FLAG, `${LAUNCHER_FLAG}${process.pid}`, ...keyRing] }
+}
+
+/** The interface that started this owner. */
+export function launcherPid(argv: readonly string[]): number | undefined {
+  const pid = Number(argv.find((argument) => argument.startsWith(LAUNCHER_FLAG))?.slice(LAUNCHER_FLAG.length))
+  return Number.isInteger(pid) && pid > 0 ? pid : undefined
 }
