@@ -4,13 +4,9 @@ import { join } from 'node:path'
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
-import { GuiHostMethods } from '#contract/host/gui.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import { createPeer } from '#contract/rpc/peer.ts'
-import { createChannel } from '#platform/shell/ports/port.ts'
 
-import { utilityPort } from '../../brain/process/utilityPort.ts'
-import { serveTestHost } from '../fixtures/host.ts'
+import { serveTestHost, testGui } from '../fixtures/host.ts'
 import { allowedFile } from './allowedFile.ts'
 
 let root: string
@@ -42,17 +38,18 @@ test('a relative path is refused before anything is touched', async () => {
 })
 
 test('the interface opens what it is allowed to, and the desktop takes over for links when there is none', async () => {
-  const [owner, page] = createChannel().map((port) => createPeer(utilityPort(port), { methods: GuiHostMethods, events: {} }))
   const opened = vi.fn(() => null)
-  page!.handle('gui.openPath', opened)
-  for (const method of ['gui.pick', 'gui.openExternal'] as const) {
-    page!.handle(method, () => {
-      throw new RpcError(RpcErrorCodes.unsupported, 'gui_offline')
-    })
-  }
+  const gui = testGui((page) => {
+    page.handle('gui.openPath', opened)
+    for (const method of ['gui.pick', 'gui.openExternal'] as const) {
+      page.handle(method, () => {
+        throw new RpcError(RpcErrorCodes.unsupported, 'gui_offline')
+      })
+    }
+  })
   const openUrl = vi.fn(async () => {})
   const opener = { openUrl, openPath: async () => '', revealPath: async () => '', trash: async () => {}, applicationFor: async () => undefined }
-  const desktop = serveTestHost({ shell: { opener }, gui: owner!.call.bind(owner) })
+  const desktop = serveTestHost({ shell: { opener }, gui })
   const brain = desktop.brain()
   const file = { path: join(root, 'in/file'), allowedRoots: [root] }
   await brain.call('host.openPath', file)
