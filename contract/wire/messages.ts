@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
+import { requestIdSchema } from '../rpc/frames.ts'
 import { AcpErrorSchema } from './acp.ts'
 import { BackgroundControlSchema } from './control.ts'
 import { protocolSchema, tokenSchema } from './descriptor.ts'
@@ -34,6 +35,21 @@ const frameAcknowledgement = z.strictObject({
   seq: countSchema,
 })
 
+/**
+ * A piece of a request whose parameters are long, such as files that a person sends. The owner hands the pieces on as they
+ * come: read as a whole, they would keep it from everybody else.
+ */
+export const BusinessPartSchema = z.strictObject({
+  kind: z.literal('business-part'),
+  transfer: z.uuid(),
+  /** With the first piece. */
+  request: z.strictObject({ id: requestIdSchema, method: z.string().check(maxLength(100)) }).optional(),
+  /** Of the parameters' JSON. */
+  text: z.string(),
+  last: z.boolean(),
+})
+export type BusinessPart = z.infer<typeof BusinessPartSchema>
+
 /** Every message between the owner and its clients. */
 export const BackgroundWireSchema = z.discriminatedUnion('kind', [
   auth,
@@ -43,6 +59,7 @@ export const BackgroundWireSchema = z.discriminatedUnion('kind', [
   reply,
   /** Between a window and the brain. */
   z.strictObject({ kind: z.literal('business'), message: carried }),
+  BusinessPartSchema,
   /** Between the owner and the host services of the interface process. */
   z.strictObject({ kind: z.literal('gui'), message: carried }),
   z.strictObject({ kind: z.literal('status'), state: carried }),

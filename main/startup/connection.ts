@@ -10,6 +10,7 @@ import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { readDescriptor } from './descriptor.ts'
 import { ACP_ENVELOPE, framedSocket } from './framedSocket.ts'
 import { createBackgroundHeartbeat } from './heartbeat.ts'
+import { sendBusiness } from './sendBusiness.ts'
 
 /** An authenticated connection to the running owner. */
 export interface BackgroundConnection {
@@ -102,6 +103,9 @@ export async function connectBackground(options: ConnectOptions): Promise<Backgr
     }
   }
 
+  const send = (message: BackgroundWire): void =>
+    message.kind === 'business' ? sendBusiness(wire, message.message) : wire.send(message)
+
   const onAbort = (): void => fail('background_connect_aborted')
   const timer = setTimeout(fail, READY_MS, 'background_auth_timeout')
   signal?.addEventListener('abort', onAbort, { once: true })
@@ -114,5 +118,5 @@ export async function connectBackground(options: ConnectOptions): Promise<Backgr
     clearTimeout(timer)
     signal?.removeEventListener('abort', onAbort)
   }
-  return { descriptor, send: wire.send, sendAsync: wire.sendAsync, control, close: wire.close }
+  return { descriptor, send, sendAsync: wire.sendAsync, control, close: wire.close }
 }

@@ -22,6 +22,7 @@ import { createControlSource, type ControlSource } from './controlSource.ts'
 import { followTerminal, sanitizeBrainEnv } from './environment.ts'
 import { createBrainHost } from './hostClient.ts'
 import type { HostPeer } from './hostLink.ts'
+import { joinParts } from './joinParts.ts'
 import { createParentDispatcher } from './parentMessages.ts'
 import type { RuntimeImport } from './runtimeImport.ts'
 import type { BrainRuntime, RequestSource } from './runtime.types.ts'
@@ -84,7 +85,7 @@ class BrainProcess {
       this.#logger.error('brain control consumer failed')
       void this.#stop()
     })
-    const router = businessPorts(utilityPort(ports.business), utilityPort(ports.mainBusiness), undefined, (origin, action) =>
+    const router = businessPorts(joinParts(utilityPort(ports.business)), utilityPort(ports.mainBusiness), undefined, (origin, action) =>
       this.#origin.run(origin, action),
     )
     this.#settings = desktopSettingsPort(router, (settings) => start.parent.post({ type: 'settings', settings }))

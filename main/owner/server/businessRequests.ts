@@ -2,11 +2,14 @@ import { randomUUID } from 'node:crypto'
 
 import * as z from 'zod'
 
+import type { RequestPart } from '#contract/brain/requestPart.ts'
 import { maxLength } from '#contract/common/maxLength.ts'
 import { RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { RequestId } from '#contract/rpc/frames.ts'
-import { type MethodTable, isNameOf } from '#contract/rpc/tables.ts'
+import { type MethodEntry, type MethodTable, isNameOf } from '#contract/rpc/tables.ts'
+import type { BusinessPart } from '#contract/wire/messages.ts'
 
+import { MAX_FRAME } from '../../startup/framedSocket.ts'
 import type { ByteBudget } from './byteBudget.ts'
 
 export interface BusinessRequestsOptions {
@@ -26,7 +29,8 @@ export type BusinessViolation = 'invalid_request' | 'invalid_params' | 'frame_ov
 interface PendingRequest {
   id: RequestId
   guard: NodeJS.Timeout
-  release: () => void
+  bytes: number
+  releases: (() => void)[]
 }
 
 const MAX_PENDING = 16
@@ -44,6 +48,8 @@ const requestSchema = z.strictObject({
 export class BusinessRequests {
   readonly #options: BusinessRequestsOptions
   readonly #pending = new Map<string, PendingRequest>()
+  /** By the client's name for it, the way of a request that is still coming in pieces. */
+  readonly #transfers = new Map<string, string>()
 
   constructor(options: BusinessRequestsOptions) {
     this.#options = options
@@ -51,29 +57,32 @@ export class BusinessRequests {
 
   /** Gives why the client must go, when it must. */
   accept(message: unknown, bytes: number): BusinessViolation | undefined {
-    const { methods, budget, clientId, forward } = this.#options
     const request = requestSchema.safeParse(message)
-    if (!request.success || !isNameOf(methods, request.data.method)) return 'invalid_request'
+    const entry = request.success ? this.#entry(request.data.method) : undefined
+    if (!request.success || !entry) return 'invalid_request'
     const { id, method, params } = request.data
-    const entry = methods[method]
-    if (!entry?.params.safeParse(params).success) return 'invalid_params'
-    const release = budget.reserve(bytes)
-    if (!release) return 'frame_overflow'
-    if (this.#pending.size >= MAX_PENDING) {
-      release()
-      this.#fail(id, RpcErrorCodes.busy, 'background_busy')
-      return undefined
+    if (!entry.params.safeParse(params).success) return 'invalid_params'
+    const route = this.#begin(id, method, entry)
+    if (route === undefined) return undefined
+    if (!this.#retain(route, bytes)) return 'frame_overflow'
+    this.#options.forward({ jsonrpc: '2.0', id: route, method, ...(params !== undefined && { params }) })
+    return undefined
+  }
+
+  /** Hands on a piece of a long request at once. Its parameters are the brain's to check. */
+  acceptPart({ transfer, request, text, last }: BusinessPart, bytes: number): BusinessViolation | undefined {
+    if (request) {
+      const entry = this.#entry(request.method)
+      if (!entry || this.#transfers.has(transfer)) return 'invalid_request'
+      const route = this.#begin(request.id, request.method, entry)
+      if (route !== undefined) this.#transfers.set(transfer, route)
     }
-    // Clients choose their ids themselves, and two may choose the same.
-    const route = `client:${clientId}:${randomUUID()}`
-    const guardMs = Math.max(REQUEST_GUARD_MS, (entry.timeoutMs ?? 0) + REQUEST_GUARD_GRACE_MS)
-    const guard = setTimeout(() => {
-      this.#take(route)
-      this.#options.timedOut(method)
-      this.#fail(id, RpcErrorCodes.timeout, 'background_request_timeout')
-    }, guardMs)
-    this.#pending.set(route, { id, guard, release })
-    forward({ jsonrpc: '2.0', id: route, method, ...(params !== undefined && { params }) })
+    const route = this.#transfers.get(transfer)
+    // Refused, or given up since.
+    if (route === undefined) return undefined
+    if (!this.#retain(route, bytes)) return 'frame_overflow'
+    if (last) this.#transfers.delete(transfer)
+    this.#forwardPart({ id: route, ...(request && { method: request.method }), text, ...(last && { end: 'whole' }) })
     return undefined
   }
 
@@ -88,13 +97,53 @@ export class BusinessRequests {
     for (const route of this.#pending.keys()) this.#take(route)
   }
 
+  #entry(method: string): MethodEntry | undefined {
+    const { methods } = this.#options
+    return isNameOf(methods, method) ? methods[method] : undefined
+  }
+
+  /** Gives the request's id on the way to the brain, or answers that there are too many. */
+  #begin(id: RequestId, method: string, { timeoutMs = 0 }: MethodEntry): string | undefined {
+    if (this.#pending.size >= MAX_PENDING) {
+      this.#fail(id, RpcErrorCodes.busy, 'background_busy')
+      return undefined
+    }
+    // Clients choose their ids themselves, and two may choose the same.
+    const route = `client:${this.#options.clientId}:${randomUUID()}`
+    const guard = setTimeout(() => {
+      this.#take(route)
+      this.#options.timedOut(method)
+      this.#fail(id, RpcErrorCodes.timeout, 'background_request_timeout')
+    }, Math.max(REQUEST_GUARD_MS, timeoutMs + REQUEST_GUARD_GRACE_MS))
+    this.#pending.set(route, { id, guard, bytes: 0, releases: [] })
+    return route
+  }
+
+  #retain(route: string, bytes: number): boolean {
+    const request = this.#pending.get(route)
+    const release = request && request.bytes + bytes <= MAX_FRAME ? this.#options.budget.reserve(bytes) : undefined
+    if (!request || !release) return false
+    request.bytes += bytes
+    request.releases.push(release)
+    return true
+  }
+
   #take(route: string): PendingRequest | undefined {
     const request = this.#pending.get(route)
     if (!request) return undefined
     this.#pending.delete(route)
     clearTimeout(request.guard)
-    request.release()
+    for (const release of request.releases) release()
+    for (const [transfer, under] of this.#transfers) {
+      if (under !== route) continue
+      this.#transfers.delete(transfer)
+      this.#forwardPart({ id: route, text: '', end: 'given-up' })
+    }
     return request
+  }
+
+  #forwardPart(part: Omit<RequestPart, '$veskbot'>): void {
+    this.#options.forward({ $veskbot: 'request.part', ...part } satisfies RequestPart)
   }
 
   #fail(id: RequestId, code: number, message: string): void {

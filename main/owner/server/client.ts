@@ -169,8 +169,8 @@ export class Client implements ControlClient {
       case 'acp-error':
         return this.close('acp_frame_unexpected')
     }
-    if (message.kind !== 'business' || !this.#attached) return this.close('business_unattached')
-    const violation = this.#requests.accept(message.message, length)
+    if ((message.kind !== 'business' && message.kind !== 'business-part') || !this.#attached) return this.close('business_unattached')
+    const violation = message.kind === 'business' ? this.#requests.accept(message.message, length) : this.#requests.acceptPart(message, length)
     if (violation) this.close(violation)
   }
 

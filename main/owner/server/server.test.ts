@@ -12,6 +12,7 @@ import { createPeer } from '#contract/rpc/peer.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { Emitter } from '#platform/base/event.ts'
 
+import { joinParts } from '../../brain/process/joinParts.ts'
 import { type BackgroundConnection, connectBackground } from '../../startup/connection.ts'
 import { framedSocket } from '../../startup/framedSocket.ts'
 import { type DescriptorReservation, reserveDescriptor } from '../../startup/reservation.ts'
@@ -93,6 +94,27 @@ test('answers reach the client that asked, under its own id; events reach every 
   await vi.waitFor(() => expect(idle.received).toEqual([{ kind: 'open' }]))
   await vi.waitFor(() => expect(first.received).toEqual([answer('one'), ...rest]))
   expect(second.received).toEqual([answer('two'), ...rest])
+})
+
+test('a long request passes in pieces, lets short ones by, and reaches the brain whole or not at all', async () => {
+  const sender = await client()
+  const forwarded: unknown[] = []
+  server.port.onMessage((message) => forwarded.push(message))
+  const whole: unknown[] = []
+  joinParts({ post() {}, onMessage: server.port.onMessage }).onMessage((message) => whole.push(message))
+  const long = { id: 'Zeichen 😀'.repeat(300_000) }
+  sender.send({ kind: 'business', message: request('long', long) })
+  sender.send({ kind: 'business', message: request('short') })
+  await vi.waitFor(() => expect(whole).toHaveLength(2), { timeout: 10_000 })
+  expect(whole).toMatchObject([{ params: { id: 'a' } }, { method: 'notes.read', params: long }])
+  expect(Math.max(...forwarded.map((message) => JSON.stringify(message).length))).toBeLessThan(1024 * 1024)
+
+  forwarded.length = 0
+  sender.send({ kind: 'business', message: request('lost', long) })
+  await vi.waitFor(() => expect(forwarded).not.toHaveLength(0))
+  sender.close()
+  await vi.waitFor(() => expect(forwarded.at(-1)).toMatchObject({ end: 'given-up' }))
+  expect(whole).toHaveLength(2)
 })
 
 test('a seventeenth waiting request is turned away, the others still get their answers', async () => {
