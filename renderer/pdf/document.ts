@@ -1,5 +1,4 @@
 import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist'
-import workerSrc from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
 import type { ImageContent } from '#contract/attachments/attachment.ts'
 
@@ -7,18 +6,20 @@ import { fromBase64 } from './base64.ts'
 import { content, fitted, MAX_EDGE, MAX_PIXELS } from './image.ts'
 import { PasswordError } from './passwordError.ts'
 
-GlobalWorkerOptions.workerSrc = workerSrc
+/** What the library loads by itself; the build puts it beside this page. */
+const asset = (path: string): string => new URL(`assets/${path}`, document.baseURI).href
+
+GlobalWorkerOptions.workerSrc = asset('pdf.worker.min.mjs')
 
 const MAX_SCALE = 2
 const BYTES_PER_PIXEL = 4
 
 export async function drawPages({ data, pages }: { data: string; pages: number }): Promise<{ images: ImageContent[]; totalPages: number }> {
-  const asset = (folder: string): string => new URL(`assets/${folder}/`, document.baseURI).href
   const loading = getDocument({
     data: fromBase64(data),
-    cMapUrl: asset('cmaps'),
-    standardFontDataUrl: asset('standard_fonts'),
-    wasmUrl: asset('decoders'),
+    cMapUrl: asset('cmaps/'),
+    standardFontDataUrl: asset('standard_fonts/'),
+    wasmUrl: asset('decoders/'),
     // Scanned pages are decoded by scripts: this page may run no other code.
     useWasm: false,
     useWorkerFetch: true,

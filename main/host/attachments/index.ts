@@ -34,11 +34,11 @@ const conversions = defineHostService((host) => {
 
 export const methods = answerHost<'attachments'>((host) => {
   const { dataDir, gui } = host
-  const { exclusive, thumbnail } = conversions(host)
-  const thumbnailIn = (...folder: string[]) => async ({ botId, file }: StoredFile) => thumbnail(await storedFile(dataDir, botId, folder, file))
+  const conversion = conversions(host)
+  const thumbnailIn = (...folder: string[]) => async ({ botId, file }: StoredFile) => conversion.thumbnail(await storedFile(dataDir, botId, folder, file))
   return {
-    'host.attachments.image': (params) => exclusive(() => convert({ kind: 'image', params }, host)),
-    'host.attachments.pdf': (params) => exclusive(() => convert({ kind: 'pdf', params }, host)),
+    'host.attachments.image': (params) => conversion.exclusive(() => convert({ kind: 'image', params }, host)),
+    'host.attachments.pdf': (params) => conversion.exclusive(() => convert({ kind: 'pdf', params }, host)),
     'host.attachments.thumbnail': thumbnailIn('attachments'),
     'host.attachments.stepThumbnail': thumbnailIn('computer', 'screenshots'),
     'host.attachments.changeThumbnail': thumbnailIn('changes', 'previews'),

@@ -62,7 +62,7 @@ export class TeamFiles {
     this.#grant = undefined
   }
 
-  async #choose<Result>(request: Choice, use: (path: string, signal: AbortSignal) => Promise<Result>): Promise<Result | null> {
+  async #choose<Result>(request: Choice, finish: (path: string, signal: AbortSignal) => Promise<Result>): Promise<Result | null> {
     const { gui, closing } = this.#host
     closing.throwIfAborted()
     if (this.#busy) throw new RpcError(RpcErrorCodes.busy, 'team_picker_busy')
@@ -78,7 +78,7 @@ export class TeamFiles {
       const path = await untilAborted(chosen, bound).catch((error: unknown) => {
         throw bound.aborted ? new RpcError(RpcErrorCodes.closed, 'team_cancelled') : error
       })
-      return path === null ? null : await use(path, AbortSignal.any([bound, AbortSignal.timeout(FILE_MS)]))
+      return path === null ? null : await finish(path, AbortSignal.any([bound, AbortSignal.timeout(FILE_MS)]))
     } catch (error) {
       this.cancel()
       throw error instanceof RpcError ? error : invalid('team_file_invalid')
