@@ -7,13 +7,13 @@ import type { Shell } from '#platform/shell/api.ts'
 
 import type { PrelaunchedBrain } from '../brain/process/fork.ts'
 import { RoutineHost } from '../host/power/routineHost.ts'
-import { createSecureStorage } from '../host/secrets/secureStorage.ts'
 import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
 import { GUI_LAUNCH_FLAG, launcherPid } from '../startup/ownerProcess.ts'
 import type { DescriptorReservation } from '../startup/reservation.ts'
 import type { StartupTiming } from '../startup/startupTiming.ts'
 import { BrainCycle } from './brainCycle.ts'
+import { openKeyring } from './keyring/keyring.ts'
 import { createLoginManager } from './login/createLoginManager.ts'
 import { createBackgroundOwnerLifecycle } from './orderedStop.ts'
 import { answerControl, type ControlledOwner } from './ownerControls.ts'
@@ -108,7 +108,13 @@ class BackgroundOwner implements ControlledOwner {
       changed: () => this.desktop.refresh(),
     })
 
-    const storage = createSecureStorage(shell.secrets, logger, { platform })
+    const keyring = openKeyring({
+      shell,
+      platform,
+      launchedAtLogin: !shell.app.argv.includes(GUI_LAUNCH_FLAG),
+      logger,
+      notice: (raised) => this.desktop.noticeKeyring(raised),
+    })
     this.server = createBackgroundServer({
       descriptor,
       methods: Methods,
@@ -140,7 +146,7 @@ class BackgroundOwner implements ControlledOwner {
       host: {
         ...options,
         version: shell.app.version,
-        storage,
+        storage: keyring.storage,
         routines: this.routines,
         gui: this.server.gui,
         foreground: () => this.clients.inForeground,
@@ -153,7 +159,7 @@ class BackgroundOwner implements ControlledOwner {
       status: (status, reason) => this.#onBrainStatus(status, reason),
       startupProgress: (phase) => this.state.brainProgressed(phase),
     })
-    this.#lifecycle.own(() => storage.dispose())
+    this.#lifecycle.own(() => keyring.stop())
     this.#lifecycle.own(() => this.server.close())
     this.#lifecycle.own(() => this.routines.stop())
     this.#lifecycle.own(() => this.desktop.dispose())

@@ -7,7 +7,7 @@ import { type Language, resolveLanguage } from '#contract/text/language.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
 import type { Shell } from '#platform/shell/api.ts'
 
-import { notifyLoginDefault } from '../host/tray/serviceNotices.ts'
+import { notifyKeyringRestart, notifyLoginDefault } from '../host/tray/serviceNotices.ts'
 import { Tray } from '../host/tray/tray.ts'
 import { shouldShowOwnerTray } from '../host/tray/trayStatus.ts'
 import type { Logger } from '../log/logger.ts'
@@ -38,6 +38,8 @@ export class OwnerDesktop {
   #routines: TrayUpdate | null = null
   #shown: { tray: Tray; language: Language } | undefined
   #navigation: UiNavigation | undefined
+  #keyringNotice = false
+  #toldOfKeyring = false
   #closed = false
 
   constructor(options: OwnerDesktopOptions) {
@@ -87,6 +89,13 @@ export class OwnerDesktop {
     this.#shown.tray.updateBackground(this.#options.state)
   }
 
+  /** Saved keys can't be read before a restart, or can again. The person is told once, and the icon's menu goes on saying it. */
+  noticeKeyring(raised: boolean): void {
+    this.#keyringNotice = raised
+    this.#shown?.tray.updateKeyringNotice(raised)
+    if (raised && !this.#toldOfKeyring) this.#toldOfKeyring = notifyKeyringRestart(this.#options.shell.notifications, this.#language)
+  }
+
   notifyLoginDefault(): void {
     notifyLoginDefault(this.#options.shell.notifications, this.#language)
   }
@@ -122,6 +131,7 @@ export class OwnerDesktop {
       quitAll: () => (attached() ? broadcast({ kind: 'quit', stop: true }) : quit()),
     })
     tray.updateRoutines(this.#routines)
+    tray.updateKeyringNotice(this.#keyringNotice)
     return tray
   }
 }

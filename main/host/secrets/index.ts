@@ -16,6 +16,7 @@ export const methods = answerHost<'secrets'>(({ storage, logger, redactor }) => 
       return new Uint8Array(await storage.encryptStringAsync(plain))
     },
     'host.secrets.decrypt': async ({ cipher }) => {
+      storage.wanted()
       await requireStorage()
       const { result } = await storage.decryptStringAsync(cipher)
       redactor.add(result)

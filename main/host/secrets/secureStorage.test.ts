@@ -15,7 +15,7 @@ function setUp(options: Partial<SecureStorageOptions> = {}) {
   } satisfies ShellSecrets
   return { store, storage: createSecureStorage(store, { info() {}, warn() {}, error() {} }, { platform: 'linux', ...options }) }
 }
-const health = (ready = true) => ({ ready: vi.fn(() => ready), failed: vi.fn(), healthy: vi.fn() })
+const health = (ready = true) => ({ ready: vi.fn(() => ready), failed: vi.fn(), healthy: vi.fn(), wanted: vi.fn() })
 const never = () => new Promise<never>(() => {})
 
 test('a store that hangs costs its callers eight seconds, and the sixteenth of them the last place', async () => {

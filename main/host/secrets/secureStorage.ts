@@ -17,6 +17,8 @@ export interface SecureStorageHealth {
   ready(): boolean
   failed(): void
   healthy(): void
+  /** Something that is stored is asked for. */
+  wanted(): void
 }
 
 export interface SecureStorage {
@@ -25,6 +27,8 @@ export interface SecureStorage {
   getSelectedStorageBackend?(): string
   encryptStringAsync(plain: string): Promise<Uint8Array>
   decryptStringAsync(cipher: Uint8Array): Promise<{ result: string }>
+  /** Tells the watch over the store that a stored secret is asked for, before it is known whether it can be read. */
+  wanted(): void
   /** False while a secret is being written, which a restart would cut off. */
   readonly restartable: boolean
   dispose(): void
@@ -138,6 +142,7 @@ export function createSecureStorage(secrets: ShellSecrets, logger: Logger, { pla
     ...(platform === 'linux' && { getSelectedStorageBackend: () => secrets.backend ?? 'unknown' }),
     encryptStringAsync: (plain) => call('encrypt', () => encrypt(plain)),
     decryptStringAsync: (cipher) => call('decrypt', () => secrets.decrypt(cipher)),
+    wanted: () => health?.wanted(),
     get restartable() {
       return writing === 0
     },
