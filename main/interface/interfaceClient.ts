@@ -17,6 +17,8 @@ import { FocusReporter } from './focusReporter.ts'
 import { createGuiHost, type GuiHost } from './guiHost.ts'
 import { InterfaceDesktop } from './interfaceDesktop.ts'
 import { LaunchTimeline } from './launchTimeline.ts'
+import { isAppUrl, parseAppUrl } from './links/appUrl.ts'
+import { registerAppUrlScheme } from './links/registerScheme.ts'
 import { OwnerLauncher } from './ownerLauncher.ts'
 import { OwnerLink } from './ownerLink.ts'
 import { registerAppRestart } from './restartRequest.ts'
@@ -155,7 +157,7 @@ export class InterfaceClient {
   }
 
   #serve(): void {
-    const { shell, early, logger, dataDir } = this.#options
+    const { shell, early, logger, dataDir, dev, originalEnv } = this.#options
     const { window } = early
     this.#state.initialized = true
     this.#state.status = 'ready'
@@ -186,7 +188,16 @@ export class InterfaceClient {
       }),
     )
     // Still heard during the exit: the person wants the window back after it.
-    shell.app.onSecondLaunch(reopen)
+    shell.app.onSecondLaunch((argv) => {
+      reopen()
+      this.#follow(argv.find(isAppUrl))
+    })
+    shell.app.onOpenUrl((url) => {
+      if (!isAppUrl(url)) return
+      reopen()
+      this.#follow(url)
+    })
+    void registerAppUrlScheme({ platform: process.platform, dev, env: originalEnv, executable: shell.app.executable, logger })
     shell.app.onActivate(reopen)
     this.#business.statusChanged()
   }
@@ -287,6 +298,12 @@ export class InterfaceClient {
     window.show()
     window.focus()
     if (this.#link.disconnected && this.#state.status === 'failed') this.#restartBrain().catch(() => {})
+  }
+
+  #follow(link: string | undefined): void {
+    const target = link && parseAppUrl(link)
+    if (target) this.#navigate(target)
+    else if (link?.startsWith('veskbot://import')) this.#options.logger.warn('Invalid role import URL')
   }
 
   #navigate(target: ShellNavigation): void {

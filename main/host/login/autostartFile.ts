@@ -11,14 +11,18 @@ const DISABLED = /^(?:hidden[ \t]*=[ \t]*true|x-gnome-autostart-enabled[ \t]*=[ 
 
 export const isAutostartEnabled = (content: string): boolean => !content.split('\n').some((line) => DISABLED.test(line))
 
-export function autostartFile(executable: string, args: readonly string[] = []): string {
+export const autostartFile = (executable: string, args: readonly string[] = []): string =>
+  desktopEntry(executable, args, ['X-GNOME-Autostart-enabled=true'])
+
+/** How a Linux desktop starts the application; `field` is what it puts there by itself. */
+export function desktopEntry(executable: string, args: readonly string[], lines: readonly string[], field = ''): string {
   return [
     '[Desktop Entry]',
     'Type=Application',
     'Name=Vesk Bot',
-    `Exec=${[executable, ...args].map(quoted).join(' ')}`,
+    `Exec=${[executable, ...args].map(quoted).join(' ')}${field}`,
     'Terminal=false',
-    'X-GNOME-Autostart-enabled=true',
+    ...lines,
     '',
   ].join('\n')
 }
