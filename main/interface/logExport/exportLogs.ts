@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { release } from 'node:os'
 import { join } from 'node:path'
 
-import { type DiagnosticsSnapshot, DiagnosticsSnapshotSchema } from '#contract/routines/diagnostics.ts'
+import { type DiagnosticsSnapshot, DiagnosticsSnapshotSchema } from '#contract/runtime/diagnostics.ts'
 import { createZip } from '#platform/base/zip.ts'
 import type { Shell, ShellWindow } from '#platform/shell/api.ts'
 
