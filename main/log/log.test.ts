@@ -25,6 +25,22 @@ test('masks known secrets in both spellings, and tokens that look like credentia
   expect(redactor.redact(`Bearer eyJ${'a'.repeat(20)}.eyJ${'b'.repeat(20)}.sig-nature!`)).toBe('Bearer [REDACTED]!')
 })
 
+test.each(['', 'a', 'ab', 'name:'])('masks a secret behind %j in Base64 and in addresses', (before) => {
+  const redactor = createRedactor()
+  const secret = 'p@ss/wörd?>long~'
+  redactor.add(secret)
+  const text = `${before}${secret}/after`
+  for (const encoding of ['base64', 'base64url'] as const) {
+    const masked = redactor.redact(Buffer.from(text).toString(encoding))
+    const [start = '', end = ''] = masked.split('[REDACTED]')
+    // What is left of the secret are single bits beside its neighbours.
+    expect(start.length + end.length).toBeLessThanOrEqual(Math.ceil((before.length * 8) / 6) + Math.ceil((6 * 8) / 6) + 4)
+  }
+  const address = encodeURIComponent(text)
+  expect(redactor.redact(address)).toBe(`${encodeURIComponent(before)}[REDACTED]%2Fafter`)
+  expect(redactor.redact(address.toLowerCase())).not.toContain('%2fw%c3%b6rd')
+})
+
 test('writes one redacted JSON line an event into private daily files and keeps two weeks', async () => {
   vi.useFakeTimers({ now: Date.UTC(2030, 4, 6, 23, 59, 59), toFake: ['Date'] })
   const dir = join(root, 'logs')

@@ -22,6 +22,7 @@ export const openKeyPattern = new RegExp(`${keyStart}[\\w.-]*$`)
 
 /** Masking shorter values would destroy ordinary texts and still hide nothing. */
 const MIN_SECRET_LENGTH = 4
+const MIN_BASE64_LENGTH = 10
 
 export function createRedactor(): Redactor {
   const forms = new Set<string>()
@@ -29,13 +30,30 @@ export function createRedactor(): Redactor {
   return {
     add(value) {
       if (value.length < MIN_SECRET_LENGTH || forms.has(value)) return
-      forms.add(value).add(JSON.stringify(value).slice(1, -1))
+      for (const form of writtenForms(value)) forms.add(form)
       // The longest comes first, so that no secret hides the rest of one that begins with it.
       const known = [...forms].sort((a, b) => b.length - a.length).map(literal)
       pattern = new RegExp([...known, keyPattern.source].join('|'), 'g')
     },
     redact: (text) => text.replaceAll(pattern, '[REDACTED]'),
   }
+}
+
+/** A secret as texts, addresses and headers hold it. */
+function writtenForms(value: string): string[] {
+  const percent = encodeURIComponent(value)
+  const escaped = percent.replaceAll(/%\w\w/g, (code) => code.toLowerCase())
+  return [value, JSON.stringify(value).slice(1, -1), percent, escaped, ...base64Forms(value)]
+}
+
+/** In the middle of a longer text, Base64 begins a value at one of three places; only what no neighbour changes is known. */
+function base64Forms(value: string): string[] {
+  const bytes = Buffer.from(value)
+  return [0, 1, 2].flatMap((shift) => {
+    const text = Buffer.concat([Buffer.alloc(shift), bytes]).toString('base64')
+    const known = text.slice(Math.ceil((shift * 8) / 6), Math.floor(((shift + bytes.length) * 8) / 6))
+    return known.length < MIN_BASE64_LENGTH ? [] : [known, known.replaceAll('+', '-').replaceAll('/', '_')]
+  })
 }
 
 function literal(text: string): string {
