@@ -68,7 +68,7 @@ const pages: InlineConfig = {
     emptyOutDir: true,
     target: 'esnext',
     modulePreload: { polyfill: false },
-    rolldownOptions: { input: ['index.html', 'pdf/index.html'].map((page) => join(root, 'renderer', page)) },
+    rolldownOptions: { input: { index: join(root, 'renderer', 'index.html'), pdf: join(root, 'renderer', 'pdf', 'index.html') } },
   },
 }
 
