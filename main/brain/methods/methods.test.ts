@@ -20,6 +20,15 @@ afterEach(() => expect(brain.log).toEqual([]))
 
 const entry = async (id: string) => (await brain.client.call('providers.list')).find((provider) => provider.id === id)
 
+test('what the first calls read reaches the page before what the next one changes', async () => {
+  const { client } = brain
+  const heard: string[] = []
+  client.on('bots.changed', () => heard.push('changed'))
+  const listed = client.call('bots.list').then((bots) => heard.push(`${bots.length} listed`))
+  await Promise.all([listed, client.call('bots.create', { description: 'Late' })])
+  expect(heard).toEqual(['1 listed', 'changed'])
+})
+
 test('a key is saved, hinted at, used up and forgotten, and never given back', async () => {
   const { client } = brain
   expect(await entry('openai')).toMatchObject({ configured: false, envDetected: true, envVarName: 'OPENAI_API_KEY' })

@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
 import type { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
@@ -43,11 +45,17 @@ export function serveMethods(peer: Peer<Methods, Events>, brain: Brain): void {
   const made = new Map<string, Handlers | Promise<Handlers>>()
   const handlersOf = (namespace: keyof Namespaces): Handlers | Promise<Handlers> => {
     const known = made.get(namespace)
-    if (known) return known
-    const loading = load(namespace, brain)
-    made.set(namespace, loading)
-    loading.then((handlers) => made.set(namespace, handlers), () => made.delete(namespace))
-    return loading
+    if (known && !(known instanceof Promise)) return known
+    // Whoever had to wait gets a turn alone, so that what one call reads is sent before the next one changes it.
+    const turn = (known ?? load(namespace, brain)).then((handlers) => nextTurn(handlers))
+    made.set(namespace, turn)
+    const settle = (handlers?: Handlers): void => {
+      if (made.get(namespace) !== turn) return
+      if (handlers) made.set(namespace, handlers)
+      else made.delete(namespace)
+    }
+    turn.then(settle, () => settle())
+    return turn
   }
   for (const method of Object.keys(Methods)) {
     const [namespace = ''] = method.split('.', 1)
