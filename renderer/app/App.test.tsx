@@ -44,7 +44,13 @@ test('a menu of the system leads to what it names, once the first questions are 
 })
 
 test('a restart of the brain takes neither the letters that are typed meanwhile nor the keyboard, in the settings and after them', async () => {
-  const { leave } = await showApp()
+  const sent: string[] = []
+  const { leave } = await showApp({}, (brain) => {
+    brain.handle('chat.send', ({ text }) => {
+      sent.push(text)
+      return { userMessageId: crypto.randomUUID(), assistantMessageId: crypto.randomUUID(), runId: crypto.randomUUID() }
+    })
+  })
   const message = page.getByRole('textbox', { name: 'Message Vesk' })
   const isAway = page.getByText('Restarting')
   const restart = async (meanwhile = ''): Promise<void> => {
@@ -56,8 +62,11 @@ test('a restart of the brain takes neither the letters that are typed meanwhile 
   }
   await expect.element(message).toHaveFocus()
   await userEvent.keyboard('Half a ')
-  await restart('thought{Enter}')
+  await restart('thought')
   await expect.element(message).toHaveValue('Half a thought')
+  await restart('{Enter}')
+  await expect.poll(() => sent).toEqual(['Half a thought'])
+  await expect.element(message).toHaveValue('')
 
   await userEvent.keyboard('{Control>},{/Control}')
   await expect.element(dialog('General')).toBeVisible()
@@ -67,7 +76,7 @@ test('a restart of the brain takes neither the letters that are typed meanwhile 
   await expect.element(dialog('General')).not.toBeInTheDocument()
   await restart()
   await userEvent.keyboard('.')
-  await expect.element(message).toHaveValue('Half a thought.')
+  await expect.element(message).toHaveValue('.')
 })
 
 test.for(['light', 'dark'] as const)('every page of the application can be used by everybody, %s', async (theme) => {

@@ -5,6 +5,9 @@ import type { ChatSend } from '#contract/app/chat.ts'
 import type { Message } from '#contract/chat/message.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
+import { Paragraphs } from './Paragraphs.tsx'
+
+vi.mock(import('./Paragraphs.tsx'), { spy: true })
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -83,4 +86,24 @@ test('a new chat begins with its first message, and goes on in the topic that co
     await expect.poll(() => sent.mock.lastCall?.[0].text).toBe(text)
   }
   expect(sent.mock.calls).toMatchObject([[{ newTopic: true }], [{ topicId: conversationId }]])
+})
+
+test('news of another Bot draws no reply of the open conversation again', async () => {
+  let rosa = { ...vesk, id: crypto.randomUUID(), name: 'Rosa', isMain: false }
+  const time = '2026-03-04T08:15:00.000Z'
+  const entry = { pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }
+  const { brain } = await showApp({}, (starting) => {
+    starting.handle('bots.list', () => [vesk, rosa])
+    starting.handle('sidebar.list', () => ({ entries: [vesk, rosa].map(({ id }) => ({ ...entry, conversationKey: `dm:${id}` })), groups: [] }))
+    starting.handle('chat.history', () => [{
+      id: vesk.id, conversationId: vesk.id, role: 'assistant', content: 'Good morning', status: 'done',
+      runId: null, errorCode: null, usage: null, createdAt: time, updatedAt: time,
+    }])
+  })
+  await expect.element(page.getByText('Good morning')).toBeVisible()
+  const drawn = vi.mocked(Paragraphs).mock.calls.length
+  rosa = { ...rosa, name: 'Rosalie' }
+  brain.emit('bots.changed', { botId: rosa.id, reason: 'updated' })
+  await expect.element(page.getByRole('navigation').getByRole('button', { name: 'Rosalie' })).toBeVisible()
+  expect(vi.mocked(Paragraphs)).toHaveBeenCalledTimes(drawn)
 })

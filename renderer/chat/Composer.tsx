@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react'
 
 import { useComposerDraft } from '../common/composerDrafts.ts'
 import { runErrorText } from '../common/failureText.ts'
@@ -11,7 +11,7 @@ export interface ComposerProps {
   name: string
   draftKey: string
   running: boolean
-  /** The brain can take a message. Without it, writing goes on. */
+  /** The brain can take a message. Until then writing goes on, and only sending waits. */
   ready: boolean
   /** Why the last message did not arrive. */
   error?: string | undefined
@@ -23,12 +23,27 @@ export function Composer({ name, draftKey, running, ready, error, onSend, onStop
   const t = useT()
   const [text, setText] = useComposerDraft(draftKey)
   const isEmpty = text.trim() === ''
+  /** The text that is to be sent as soon as the brain is back, unless it changes. */
+  const [waiting, setWaiting] = useState<string>()
+  const isWaiting = !ready && !isEmpty && waiting === text
+
+  const send = (): void => {
+    if (isEmpty) return
+    if (ready) onSend()
+    else setWaiting(text)
+  }
+  const sendWaiting = useEffectEvent(() => {
+    if (waiting === text) onSend()
+  })
+  useEffect(() => {
+    if (ready) sendWaiting()
+  }, [ready])
 
   const pressKey = (event: KeyboardEvent): void => {
     // While characters are composed, Enter takes the suggested ones.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    if (ready && !isEmpty) onSend()
+    send()
   }
 
   return (
@@ -41,7 +56,10 @@ export function Composer({ name, draftKey, running, ready, error, onSend, onStop
           aria-label={t('chat.placeholder', { name })}
           placeholder={t('chat.placeholder', { name })}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => {
+            setText(event.target.value)
+            setWaiting(undefined)
+          }}
           onKeyDown={pressKey}
         />
         {running && isEmpty ? (
@@ -49,7 +67,7 @@ export function Composer({ name, draftKey, running, ready, error, onSend, onStop
             <Icon name="stop" fill="currentColor" />
           </IconButton>
         ) : (
-          <IconButton variant="circle" label={t('chat.send')} disabled={!ready || isEmpty} onClick={onSend}>
+          <IconButton variant="circle" label={t('chat.send')} disabled={isEmpty || isWaiting} onClick={send}>
             <Icon name="send" strokeWidth={2.2} />
           </IconButton>
         )}
