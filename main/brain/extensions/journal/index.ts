@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 
 import type { ToolCall } from '#platform/agent/extension.ts'
-import { TOOL_JOURNAL_IDENTITY_LIMIT, type NewToolExecution, type ToolExecution } from '#store/runs/toolJournalRepo.ts'
+import { errorCode } from '#platform/base/systemError.ts'
+import { TOOL_JOURNAL_IDENTITY_LIMIT, type ToolExecution } from '#store/runs/toolJournalRepo.ts'
 
 import { journal as words } from '../../words/journal.ts'
 import { defineExtension } from '../extension.ts'
@@ -10,15 +11,16 @@ import { defineExtension } from '../extension.ts'
  * Writes down each call that has an effect before it is made, and how it ended. So work that is resumed after a crash
  * does nothing a second time that may have happened already.
  */
-export const extensions = defineExtension((api, { store }, { id: runId, request: { bot }, tools }) => {
-  const rootRunId = store.runRecovery.root(runId) ?? runId
+export const extensions = defineExtension((api, { store, logger }, { id: runId, request: { bot }, tools }) => {
+  let root: string | undefined
   const open = new Map<string, string>()
   const hasEffect = ({ name }: ToolCall): boolean => tools[name]?.attributes.readOnly === false
   /** All equal calls of the work, and which of those of an earlier attempt this one repeats. */
-  const look = ({ name, input }: ToolCall): { argsDigest: string; equal: ToolExecution[]; earlier: ToolExecution | undefined } => {
-    const argsDigest = digest(sorted(input))
-    const equal = store.toolJournal.identity(rootRunId, name, argsDigest)
-    return { argsDigest, equal, earlier: equal.find(({ attemptId }) => attemptId !== runId) }
+  const look = ({ name, input }: ToolCall) => {
+    root ??= store.runRecovery.root(runId) ?? runId
+    const identity = { rootRunId: root, tool: name, argsDigest: digest(sorted(input)) }
+    const equal = store.toolJournal.identity(identity.rootRunId, name, identity.argsDigest)
+    return { identity, equal, earlier: equal.find(({ attemptId }) => attemptId !== runId) }
   }
 
   api.on('tool_call', ({ call }) => {
@@ -33,13 +35,12 @@ export const extensions = defineExtension((api, { store }, { id: runId, request:
   })
   api.on('tool_execution_start', ({ call }) => {
     if (!hasEffect(call)) return
-    const { argsDigest, equal, earlier } = look(call)
+    const { identity, equal, earlier } = look(call)
     const attempt = { runId, attemptId: runId, toolCallId: call.id }
     if (earlier) return void open.set(call.id, store.toolJournal.restart(earlier.id, attempt).id)
-    const ordinal = equal.length + 1
-    const identity = { rootRunId, tool: call.name, argsDigest, ordinal }
-    const execution: NewToolExecution = { ...attempt, ...identity, botId: bot.id, effectClass: effectOf(tools[call.name]?.policy?.category), idempotencyKey: digest(identity) }
-    open.set(call.id, store.toolJournal.create(execution).id)
+    const key = { ...identity, ordinal: equal.length + 1 }
+    const effectClass = effectOf(tools[call.name]?.policy?.category)
+    open.set(call.id, store.toolJournal.create({ ...attempt, ...key, botId: bot.id, effectClass, idempotencyKey: digest(key) }).id)
   })
   api.on('tool_execution_end', ({ call, result, run }) => {
     const id = open.get(call.id)
@@ -47,7 +48,12 @@ export const extensions = defineExtension((api, { store }, { id: runId, request:
     open.delete(call.id)
     const text = store.redact(result.content.map((part) => (part.type === 'text' ? part.text : '')).join('\n'))
     const failure = run.signal.aborted ? 'unknown' : 'failed'
-    store.toolJournal.finish(id, result.isError ? failure : 'done', { digest: digest(text), summary: text })
+    try {
+      store.toolJournal.finish(id, result.isError ? failure : 'done', { digest: digest(text), summary: text })
+    } catch (error) {
+      // It stays written down as one that may have happened, which is true.
+      logger.warn({ module: 'run', event: 'tool_outcome_not_stored', runId, code: errorCode(error) })
+    }
   })
 })
 

@@ -30,8 +30,8 @@ export const extensions = defineExtension((api, { store }, { tools, request: { b
       parameters: parametersOf({ schema: anyGroups }),
       execute: async ({ input }) => ({ content: [{ type: 'text', text: discovery.loaded(load(schema.parse(input).groups)) }] }),
     })
+    api.on('before_agent_start', () => void load(store.toolGroups.recent(bot.id, topicId)))
   }
-  api.on('before_agent_start', () => void load(store.toolGroups.recent(bot.id, topicId)))
   api.on('context_with_system', ({ messages }) => {
     const description = discovery.description(groups)
     return {
