@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
-import { realpath } from 'node:fs/promises'
+import { mkdtemp, realpath, rm } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
 
 import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment, proxyEnvironment } from './environment.ts'
@@ -13,9 +14,14 @@ import type { SandboxOptions } from './sandbox.types.ts'
 export async function startOnMac(command: string, options: SandboxOptions): Promise<ConfinedProcess> {
   const { wrapCommandWithSandboxMacOS } = await import('@anthropic-ai/sandbox-runtime/dist/sandbox/macos-sandbox-utils.js')
   const proxy = options.network && (await openNetworkProxy(options.network))
+  const temporary = await realpath(options.temporary ?? (await mkdtemp(join(tmpdir(), 'vesk-command-'))))
+  const close = (): void => {
+    proxy?.close()
+    if (options.temporary === undefined) void rm(temporary, { recursive: true, force: true })
+  }
   try {
-    const temporary = await realpath(options.temporary ?? tmpdir())
-    const env = { ...commandEnvironment(temporary, options.env), ...(proxy?.port && proxyEnvironment(proxy.port)) }
+    const given = commandEnvironment(temporary, { COMMAND_TMPDIR: temporary, ...options.env })
+    const env = { ...given, ...(proxy?.port && proxyEnvironment(proxy.port)) }
     const [writable, readable, closed, programs, kept] = await Promise.all([
       existing([...options.writable, temporary]),
       existing([...(options.readable ?? []), options.cwd]),
@@ -24,7 +30,8 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
       existing([...protectedPlaces(), ...(options.readable ?? [])]),
     ])
     const line = wrapCommandWithSandboxMacOS({
-      command: `exec 2>&1\n${command}`,
+      // The library sets a folder of its own for temporary files, which isn't open here.
+      command: `exec 2>&1; export TMPDIR="$COMMAND_TMPDIR"; ${command}`,
       needsNetworkRestriction: true,
       httpProxyPort: proxy?.port,
       // Whoever may listen here also reaches what else listens on this computer, so it takes the person's word.
@@ -49,11 +56,11 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
       startFailure: () => undefined,
       dispose() {
         family.dispose()
-        proxy?.close()
+        close()
       },
     }
   } catch (error) {
-    proxy?.close()
+    close()
     throw error
   }
 }
