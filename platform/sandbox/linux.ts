@@ -7,6 +7,7 @@ import { Duplex } from 'node:stream'
 
 import { ExecError } from '../base/execError.ts'
 import { linuxPrograms } from './availability.ts'
+import { cgroupFilter } from './cgroupFilter.ts'
 import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment, proxyEnvironment } from './environment.ts'
 import { listeners, processTree } from './linuxProcesses.ts'
@@ -39,9 +40,11 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
     const child = spawn(
       programs.bubblewrap,
       // On the command's own first line, so that the numbers in its messages are right.
-      [...mounts, ...namespaces, '--chdir', cwd, '--json-status-fd', '3', '--', ...run, '/bin/bash', '-c', `exec 2>&1; ${command}`],
-      { env, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe', 'pipe'] },
+      [...mounts, ...namespaces, '--chdir', cwd, '--json-status-fd', '3', '--add-seccomp-fd', '4', '--', ...run, '/bin/bash', '-c', `exec 2>&1; ${command}`],
+      { env, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe', 'pipe', 'pipe'] },
     )
+    const filter = child.stdio[4]
+    if (filter && 'end' in filter) filter.on('error', () => {}).end(cgroupFilter())
     let status = ''
     let complaint = ''
     child.stdio[3]?.on('data', (piece: Buffer) => (status += piece.toString()))

@@ -93,6 +93,14 @@ describe.runIf(available)('a confined command', () => {
     expect(output).not.toMatch(/^writable|^mounted/m)
   })
 
+  it.runIf(process.platform === 'linux')('cannot reach the control files of the group of processes that it belongs to', async () => {
+    const { output } = await run(`
+      for u in -C -UC -rUC '-C --fork'; do unshare $u mount -t cgroup2 none /tmp && echo mounted; done
+      mount -t cgroup2 none /tmp && echo mounted; unshare -U true && echo end`)
+    expect(output).toMatch(/end\n$/)
+    expect(output).not.toMatch(/^mounted/m)
+  })
+
   it('reaches no local socket', async () => {
     const socket = join(work, 'owner.sock')
     const server = createServer((_, answer) => answer.end('owner-answer')).listen(socket)
