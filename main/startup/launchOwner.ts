@@ -45,7 +45,7 @@ const CONNECT_BUDGET_MS = 30_000
 const RETIRING_OWNER_EXIT_MS = 100_000
 const STATE_MS = 5000
 /** An owner on record that doesn't listen by then may be another program with its process id. One too many ends by itself. */
-const SILENT_OWNER_MS = 5000
+const SILENT_OWNER_MS = 3000
 /** A record that its reader refuses says nothing about an owner. */
 const UNREADABLE = ['background_descriptor_permissions', 'background_endpoint_invalid']
 
