@@ -22,7 +22,7 @@ const ownerOnlyMethods = new Set(['providerImport.stage', 'providerImport.resolv
 const ownerMethods = new Set([
   ...ownerOnlyMethods,
   'routines.pauseAll', 'routines.resumeAll', 'credentials.takeoverAccounts', 'credentials.fillForTakeover', 'browser.takeover',
-  'settings.get', 'diagnostics.snapshot', 'bots.list', 'inbox.counts',
+  'settings.get', 'diagnostics.snapshot', 'bots.list', 'inbox.counts', 'browserExtension.fallback', 'browserExtension.record',
 ])
 const ownerEvents = new Set([
   'settings.changed', 'credentials.changed', 'bots.changed', 'inbox.changed', 'runtime.activeRuns', 'runtime.liveActivity',

@@ -48,4 +48,9 @@ test.each([
   expect(available).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(30_000)
   expect(await secrets.isAvailable()).toBe(true)
+
+  await expect(secrets.decrypt(new Uint8Array([1]))).rejects.toThrow()
+  decrypt.mockImplementation(() => 'plain')
+  await secrets.decrypt(new Uint8Array([1]))
+  expect(await secrets.isAvailable()).toBe(true)
 })

@@ -18,7 +18,9 @@ function createSecrets({ peer, logger }: HostLink) {
   const ask = async <Result>(method: string, call: () => Promise<Result>): Promise<Result> => {
     for (let attempt = 0; ; attempt++) {
       try {
-        return await call()
+        const result = await call()
+        unavailable = undefined
+        return result
       } catch (error) {
         const reason = secretStorageReason(error)
         const pending = reason === 'secure_storage_session_pending'
