@@ -36,12 +36,14 @@ test('a brain serves pages and owner, and asks the owner for what it may not hol
   const { options, until, seen, children, exits } = observe()
   const order: string[] = []
   const settings = vi.fn()
+  const activeRuns = vi.fn()
   await using owner = startTestOwner({
     ...options,
     env: { openai_api_key: 'lower', OPENAI_API_KEY: 'sk-1', PATH: `/from/an/editor:${process.env['PATH']}` },
     beforeBootstrap: async (pid) => void order.push(pid === children[0]?.pid ? 'published' : 'wrong pid'),
     onStartupProgress: (phase) => void order.push(phase),
     onSettings: settings,
+    onActiveRuns: activeRuns,
   })
   const { host, ask } = owner
   host.control({ type: 'routines-resume' })
@@ -65,6 +67,9 @@ test('a brain serves pages and owner, and asks the owner for what it may not hol
   expect(host.backgroundState()).toMatchObject({ state: 'ready', restartCount: 0 })
 
   await vi.waitFor(async () => expect(await ask('test.path')).not.toContain('/from/an/editor'), { timeout: 10_000 })
+
+  await ask('test.work')
+  await vi.waitFor(() => expect(activeRuns).toHaveBeenLastCalledWith(2))
 
   await host.stop()
   expect(exits).toEqual([0])

@@ -50,6 +50,7 @@ class SupervisedBrain implements BrainHost {
   })
   #prelaunched: PrelaunchedBrain | undefined
   #state: BrainStatus = 'starting'
+  #activeRuns = 0
   #stopped = false
   /** The database is newer than this application, so that no launch can succeed. */
   #hopeless = false
@@ -155,6 +156,7 @@ class SupervisedBrain implements BrainHost {
 
   #setState(state: BrainStatus, reason?: TerminalStartupReason): void {
     this.#state = state
+    this.#options.onActiveRuns?.(state === 'ready' ? this.#activeRuns : 0)
     this.#options.onStatus?.(state, reason)
   }
 
@@ -178,6 +180,11 @@ class SupervisedBrain implements BrainHost {
     const use = new AbortController()
     const caller = { epoch, ended: use.signal, onBusyChange: (busy: boolean) => watchdog.setBusy(busy) }
     const ports = openLaunchPorts(shell, business, (port) => registerHostRpc(port, this.#host, caller))
+    this.#activeRuns = 0
+    ports.mainPeer.on('runtime.activeRuns', ({ count }) => {
+      this.#activeRuns = count
+      if (this.#ready?.epoch === epoch) this.#options.onActiveRuns?.(count)
+    })
     const launch: Launch = { epoch, child, ports, watchdog, use, forkedAt, startedAt: new Date().toISOString() }
     this.#current = launch
     onChild?.(child)

@@ -30,6 +30,8 @@ export interface BrainHostOptions extends HostSurroundings {
   readonly onReady?: () => void
   readonly onStartupProgress?: (phase: string) => void
   readonly onSettings?: (settings: Settings) => void
+  /** How many runs go on; none while no brain is ready. */
+  readonly onActiveRuns?: (count: number) => void
 }
 
 /** The owner's hold on its brain, from its first launch until `stop`. */

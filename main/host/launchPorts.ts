@@ -10,7 +10,11 @@ import { utilityPort } from '../brain/process/utilityPort.ts'
 import type { BrainHostOptions } from './brainHost.types.ts'
 
 /** Of all events, the brain sends its owner these. */
-const ownerEvents = { 'settings.changed': Events['settings.changed'], 'bots.changed': Events['bots.changed'] } as const
+const ownerEvents = {
+  'settings.changed': Events['settings.changed'],
+  'bots.changed': Events['bots.changed'],
+  'runtime.activeRuns': Events['runtime.activeRuns'],
+} as const
 
 export type MainPeer = Peer<typeof Methods, typeof ownerEvents>
 

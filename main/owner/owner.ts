@@ -153,6 +153,7 @@ class BackgroundOwner implements ControlledOwner {
         focusBot: (target) => this.desktop.navigate(target),
         business: this.server.port,
         onSettings: (settings) => this.#onSettings(settings),
+        onActiveRuns: (count) => this.desktop.updateActiveRuns(count),
       },
       connected: () => this.clients.attached > 0,
       preferences: (preferences) => this.state.update({ preferences }),

@@ -38,6 +38,7 @@ export class OwnerDesktop {
   #routines: TrayUpdate | null = null
   #shown: { tray: Tray; language: Language } | undefined
   #navigation: UiNavigation | undefined
+  #activeRuns = 0
   #keyringNotice = false
   #toldOfKeyring = false
   #closed = false
@@ -76,6 +77,11 @@ export class OwnerDesktop {
   updateRoutines(routines: TrayUpdate | null): void {
     this.#routines = routines
     this.#shown?.tray.updateRoutines(routines)
+  }
+
+  updateActiveRuns(count: number): void {
+    this.#activeRuns = count
+    this.#shown?.tray.updateActiveRuns(count)
   }
 
   /** To be called when the owner's state has changed, or a window has come or gone. */
@@ -132,6 +138,7 @@ export class OwnerDesktop {
     })
     tray.updateRoutines(this.#routines)
     tray.updateKeyringNotice(this.#keyringNotice)
+    tray.updateActiveRuns(this.#activeRuns)
     return tray
   }
 }
