@@ -61,7 +61,7 @@ const commonSwitches = [
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
   '--disable-background-timer-throttling',
-  '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   // Chromium itself must not open the key ring.
   '--password-store=basic',
   '--use-mock-keychain',
