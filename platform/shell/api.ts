@@ -195,7 +195,8 @@ export interface ShellPower {
   /** Throws where it isn't known. */
   isOnBattery(): boolean
   idleState(thresholdSeconds: number): 'active' | 'idle' | 'locked' | 'unknown'
-  idleSeconds(): number | undefined
+  /** Nothing where the desktop doesn't tell. */
+  idleSeconds(): Promise<number | undefined>
   /** Gives the blocker's id at once, or throws "unsupported". */
   startBlocker(kind: 'suspend' | 'display'): number
   stopBlocker(id: number): void

@@ -13,8 +13,8 @@ export const methods = answerHost<'power'>((host, launch) => {
       routines.updateTray(epoch, update)
       return null
     },
-    'host.memoryDreamActivity': () => {
-      const idleSeconds = shell.power.idleSeconds()
+    'host.memoryDreamActivity': async () => {
+      const idleSeconds = await shell.power.idleSeconds()
       return idleSeconds === undefined ? null : { idleSeconds, supply: routines.powerSupply }
     },
   }

@@ -77,7 +77,7 @@ describe('with time at hand', () => {
     const [suspend, resume, other] = [new Emitter<void>(), new Emitter<void>(), new Emitter<void>()]
     const power: ShellPower = {
       onSuspend: suspend.event, onResume: resume.event, onLock: other.event, onUnlock: other.event, onAc: other.event, onBattery: other.event,
-      isOnBattery: () => true, idleState: () => 'active', idleSeconds: () => 0, startBlocker: () => 1, stopBlocker() {},
+      isOnBattery: () => true, idleState: () => 'active', idleSeconds: async () => 0, startBlocker: () => 1, stopBlocker() {},
     }
     const sent: RoutineControl[] = []
     const tray = vi.fn()

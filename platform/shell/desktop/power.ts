@@ -3,6 +3,7 @@ import type { ChildProcess } from 'node:child_process'
 import { Emitter, type Event } from '../../base/event.ts'
 import type { ShellPower } from '../api.ts'
 import { startHelper } from './helper.ts'
+import { idleSeconds } from './idleTime.ts'
 import { isInstalled } from './runTool.ts'
 
 type Change = 'suspend' | 'resume' | 'lock' | 'unlock'
@@ -30,7 +31,7 @@ export function createPower(name: string): ShellPower {
     },
     // Who waits for a usable session must not wait for ever where the system tells nothing.
     idleState: () => 'active',
-    idleSeconds: () => undefined,
+    idleSeconds,
     startBlocker(kind) {
       const [command, ...args] = blockerCommand(kind, name)
       if (command === undefined || !isInstalled(command)) throw new Error('unsupported')
