@@ -3,6 +3,7 @@ import { closeSync, openSync } from 'node:fs'
 import { ApprovalsRepo } from './approvals/approvalsRepo.ts'
 import { GrantsRepo } from './approvals/grantsRepo.ts'
 import { PermissionsRepo } from './approvals/permissionsRepo.ts'
+import { TopicPermissionsRepo } from './approvals/topicPermissionsRepo.ts'
 import { AuditRepo } from './audit/auditRepo.ts'
 import { Database, isDamage } from './base/database.ts'
 import { databaseFile } from './base/databaseFile.ts'
@@ -87,6 +88,7 @@ export class Store {
   readonly toolCalls = new ToolCallsRepo(this)
   readonly toolGroups = new ConversationToolGroupsRepo(this)
   readonly permissions = new PermissionsRepo(this)
+  readonly topicPermissions = new TopicPermissionsRepo(this)
   readonly grants = new GrantsRepo(this)
   readonly approvals = new ApprovalsRepo(this)
   readonly drafts = new DraftsRepo(this)

@@ -62,17 +62,13 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
     tools: { ...registry.tools, ...added.tools },
     extensions: { ...registry.extensions, ...added.extensions },
   })
-  return {
-    client,
-    runtime,
-    log,
-    awake: desktop.awake,
-    async stop() {
-      await runtime.stop()
-      client.dispose()
-      desktop[Symbol.dispose]()
-    },
+  let stopping: Promise<void> | undefined
+  const stop = async (): Promise<void> => {
+    await runtime.stop()
+    client.dispose()
+    desktop[Symbol.dispose]()
   }
+  return { client, runtime, log, awake: desktop.awake, stop: () => (stopping ??= stop()) }
 }
 
 /** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */

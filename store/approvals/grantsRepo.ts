@@ -30,6 +30,10 @@ export class GrantsRepo {
     })
   }
 
+  get(id: string): Grant | undefined {
+    return this.#read(this.#database.all<Row>(`SELECT ${grantColumns} FROM grants WHERE id = ?`, id))[0]
+  }
+
   /** What counts when the Bot wants to act: its own permissions, or those that it has in the group. */
   inForce(botId: string, groupId: string | null, category: Category): Grant[] {
     const sql = `SELECT ${grantColumns} FROM grants

@@ -1,3 +1,4 @@
+import { TOPIC_PERMISSIONS_PREFIX } from '../approvals/topicPermissionsRepo.ts'
 import { refuse } from '../base/errors.ts'
 import type { Store } from '../store.ts'
 import { topicsWithin } from './topicsWithin.ts'
@@ -49,6 +50,7 @@ export function deleteConversations({ database, removedFiles }: Store, scope: 'b
   run(`UPDATE scoped_memory_proposals SET message_id = NULL WHERE message_id IN (${messages})`)
   // Tool calls, attachments and links go with their messages; approvals, drafts, sessions, runs and child tasks with their topic.
   run(`DELETE FROM messages WHERE conversation_id IN (${topics})`)
+  run(`DELETE FROM settings WHERE key IN (SELECT '${TOPIC_PERMISSIONS_PREFIX}' || value FROM json_each(?1))`)
   if (scope === 'group_id') database.run('DELETE FROM group_tasks WHERE group_id = ?', id)
   run(`DELETE FROM conversations WHERE id IN (${topics})`)
   removedFiles.deleteAfterCommit()

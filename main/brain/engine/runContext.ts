@@ -1,3 +1,4 @@
+import type { Grant } from '#contract/approvals/grant.ts'
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Message } from '#contract/chat/message.ts'
 import type { ExecutionLimits } from '#contract/execution/limits.ts'
@@ -41,6 +42,8 @@ export interface RunRequest {
   /** Leaves tools out; as a rule all are offered. */
   readonly offers?: (tool: Tool, name: string) => boolean
   readonly limits?: Partial<ExecutionLimits>
+  /** The routine that it works for, with what the person allowed it beforehand. */
+  readonly routine?: { readonly runId: string; readonly source: 'routine' | 'trial'; readonly preauthorized: readonly Pick<Grant, 'category' | 'scope'>[] }
   /** What becomes of a question to the person that nobody answers in time: it can still be answered, unless it expires. */
   readonly lateApproval?: 'expires'
   /** What the Bot is to know of the group that it works in, asked for anew before each request of its model. */

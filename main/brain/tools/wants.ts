@@ -9,11 +9,11 @@ export interface Wants {
   /** Files and folders as the model names them: absolute or relative to the main working folder, also outside of it. */
   readonly reads?: readonly string[]
   readonly writes?: readonly string[]
-  /** Pages and services that it asks. */
+  /** Pages and services that it asks. With the operation "read" they are public pages, read without cookies. */
   readonly urls?: readonly string[]
   readonly command?: WantedCommand
-  /** The person's secrets that it uses, by name. */
-  readonly secrets?: readonly string[]
+  /** The person's secrets that it uses. */
+  readonly secrets?: readonly { readonly name: string; readonly revision: number }[]
   /** A model that costs money each time. */
   readonly paidModel?: Pick<ModelPreference, 'provider' | 'id'>
   readonly connection?: WantedConnection
@@ -27,6 +27,8 @@ export interface WantedCommand {
   readonly cwd?: string | undefined
   /** It goes on after the call. */
   readonly isBackground?: boolean | undefined
+  /** It reaches the network although the line doesn't tell. */
+  readonly usesNetwork?: boolean | undefined
 }
 
 export interface WantedConnection {

@@ -3,21 +3,65 @@ import { resolve } from 'node:path'
 import { ExecError } from '#platform/base/execError.ts'
 import { isInside } from '#platform/base/isInside.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
+import type { NetworkRules, SandboxRules } from '#platform/sandbox/sandbox.ts'
 
-import { type Leave, noLeave, type Wants } from '../../tools/wants.ts'
+import { type Leave, noLeave } from '../../tools/wants.ts'
+import type { Act, ActOf, Circumstances } from './act.types.ts'
+import { siteAct } from './acts.ts'
+import { judge } from './judge.ts'
 import type { Places } from './places.ts'
+import { siteName } from './sites.ts'
 
-/** Leave for what a call wants, as it is now. */
-export async function leaveFor({ reads = [], writes = [] }: Wants, places: Places): Promise<Leave> {
-  const { primary } = places.workplace
-  const allowed = await Promise.all([...reads, ...writes].map((path) => realTarget(resolve(primary, path))))
+/** Leave for what was allowed, and for nothing that has taken its place since. A command may also change the `opened` folders. */
+export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, opened: readonly string[] = []): Leave {
+  const allowed = new Set(acts.flatMap((act) => (act.kind === 'read' || act.kind === 'write' ? [act.path] : [])))
+  const sites = acts.filter((act) => act.kind === 'site')
+  const command = acts.find((act) => act.kind === 'command')
   return {
-    ...noLeave,
     async path(wanted) {
-      const path = await realTarget(resolve(primary, wanted))
-      const isAllowed = allowed.includes(path) || (allowed.some((folder) => isInside(folder, path)) && places.of(path, 'read') !== 'closed')
-      if (!isAllowed) throw new ExecError('authorization_changed')
+      const path = await realTarget(resolve(places.workplace.primary, wanted))
+      const isBelow = [...allowed].some((folder) => isInside(folder, path)) && !['closed', 'aiConfig'].includes(places.of(path, 'read'))
+      if (!allowed.has(path) && !isBelow) throw new ExecError('authorization_changed')
       return path
     },
+    async command() {
+      if (!command || (await realTarget(command.cwd)) !== command.cwd) throw new ExecError('authorization_changed')
+      return { cwd: command.cwd, rules: around.isolation.available ? sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened] }, sites, places, around) : undefined }
+    },
+    web: sites.length === 0 ? noLeave.web : {
+      approvedOrigins: sites.flatMap(({ isPublic, origin }) => (isPublic ? [] : [origin])),
+      mayVisit(url) {
+        const isSame = sites.some(({ host, origin, isPublic }) => (isPublic ? siteName(host) === siteName(url.hostname) : origin === url.origin))
+        // A redirect may lead where the Bot could have gone by itself.
+        if (!isSame && judge([siteAct(url.href, sites.every(({ onlyReads }) => onlyReads))], around).decision !== 'allow') throw new ExecError('web_blocked', 'domain_denied')
+      },
+    },
   }
+}
+
+function sandboxRules(command: ActOf<'command'>, sites: readonly ActOf<'site'>[], places: Places, { settings }: Circumstances): SandboxRules {
+  const { cwd, outsideReads, outsideWrites, usesNetwork } = command
+  const { workplace } = places
+  return {
+    cwd,
+    writable: [...workplace.writable, ...outsideWrites],
+    readable: [...workplace.readonly, ...outsideReads, ...places.gitEntries()],
+    hidden: places.hidden,
+    ...(usesNetwork && { network: networkRules(command.line, sites, settings.network) }),
+  }
+}
+
+/** Sites that the line names were decided about one by one, so that it gets no others. */
+function networkRules(line: string, sites: readonly ActOf<'site'>[], { allowAll, domains }: Circumstances['settings']['network']): NetworkRules {
+  const [named, local] = [true, false].map((isPublic) => sites.filter((site) => site.isPublic === isPublic).map(({ host }) => host))
+  const below = (hosts: readonly string[]): string[] => hosts.flatMap((host) => [host, `*.${host}`])
+  return {
+    allow: named?.length ? below(named) : allowAll ? 'public' : below(domains),
+    local: local?.flatMap((host) => portsOf(line, host).map((port) => `${host}:${port}`)),
+  }
+}
+
+const portsOf = (line: string, host: string): string[] => {
+  const ports = line.split(host).slice(1).flatMap((rest) => /^\]?:(\d{1,5})/.exec(rest)?.[1] ?? [])
+  return ports.length > 0 ? ports : ['80', '443']
 }

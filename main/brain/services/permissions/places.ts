@@ -12,7 +12,7 @@ import { type Workplace, workplaceOf } from '../../tools/workplace.ts'
 /** What a real path is to a Bot at work. */
 export type Place =
   | 'workplace' | 'readonly' | 'outside'
-  /** Its own home and what people sent it, to read. */
+  /** Its own home and what people sent it, while it works elsewhere. */
   | 'own'
   /** What other AI tools keep: a category of its own. */
   | 'aiConfig'
@@ -46,11 +46,25 @@ export class Places {
     const isOwn = lies(this.#own)
     if (lies(this.#closed) && !isOwn) return 'closed'
     if (access === 'write' && (lies(this.#unwritable) || GIT_ENTRIES.test(path))) return 'closed'
+    const root = this.rootOf(path)
+    if (root === undefined) return isOwn ? 'own' : 'outside'
+    return this.workplace.readonly.includes(root) ? 'readonly' : 'workplace'
+  }
+
+  /** What a sandbox has to hide besides what it always does. */
+  get hidden(): readonly string[] {
+    return this.#closed
+  }
+
+  /** What commands may not change in the working folders. */
+  gitEntries(): string[] {
+    return this.workplace.writable.flatMap((folder) => [join(folder, '.git', 'hooks'), join(folder, '.git', 'config')])
+  }
+
+  /** The working folder around a path: of two that lie in each other, the inner one. */
+  rootOf(path: string): string | undefined {
     const { writable, readonly } = this.workplace
-    // Of two that lie in each other, the inner one decides.
-    const nearest = [...writable, ...readonly].filter((folder) => isInside(folder, path)).sort((a, b) => b.length - a.length)[0]
-    if (nearest === undefined) return isOwn && access === 'read' ? 'own' : 'outside'
-    return readonly.includes(nearest) ? 'readonly' : 'workplace'
+    return [...writable, ...readonly].filter((folder) => isInside(folder, path)).sort((a, b) => b.length - a.length)[0]
   }
 }
 

@@ -1,0 +1,72 @@
+import type { Grant, GrantScope } from '#contract/approvals/grant.ts'
+import type { PolicyStep, Risk } from '#contract/approvals/policy.ts'
+import type { Category } from '#contract/permissions/category.ts'
+import type { Isolation, PermissionsSettings } from '#contract/permissions/settings.ts'
+import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
+
+import type { WantedConnection } from '../../tools/wants.ts'
+import type { Place } from './places.ts'
+
+interface CommandAct {
+  readonly kind: 'command'
+  readonly line: string
+  readonly cwd: string
+  /** The working folder around `cwd`. */
+  readonly root: string | undefined
+  readonly analysis: CommandAnalysis
+  /** What it reads and changes outside of the working folders, as the sandbox would have to open it. */
+  readonly outsideReads: readonly string[]
+  readonly outsideWrites: readonly string[]
+  readonly closed: readonly string[]
+  readonly removesRoot: boolean
+  readonly isBackground: boolean
+  readonly usesNetwork: boolean
+}
+
+/** One thing that a call touches, by what it really is and not by what it is called. */
+export type Act = { readonly category: Category } & (
+  | { readonly kind: 'action' }
+  | { readonly kind: 'read' | 'write'; readonly path: string; readonly place: Place; /** The working folder around it. */ readonly root: string | undefined }
+  | { readonly kind: 'site'; readonly origin: string; readonly host: string; readonly isPublic: boolean; readonly onlyReads: boolean }
+  | CommandAct
+  | { readonly kind: 'secret'; readonly name: string; readonly revision: number }
+  | { readonly kind: 'paidModel'; readonly provider: string; readonly model: string }
+  | ({ readonly kind: 'connection' } & WantedConnection)
+)
+export type ActOf<Kind extends Act['kind']> = Extract<Act, { kind: Kind }>
+
+/** Something that was allowed beforehand. */
+export type Allowance = Pick<Grant, 'category' | 'scope'>
+
+/** All that decides about an act besides the act itself. */
+export interface Circumstances {
+  readonly settings: Pick<PermissionsSettings, 'levels' | 'network'>
+  /** Where a category's level comes from. */
+  readonly sources: Readonly<Partial<Record<Category, 'bot' | 'group'>>>
+  readonly grants: readonly Allowance[]
+  /** What the person allowed a routine when saving it. */
+  readonly preauthorized: readonly Allowance[]
+  /** Sites that may be read for the rest of the conversation, or all public ones for the task. */
+  readonly readableSites: ReadonlySet<string> | 'public'
+  readonly isolation: Isolation
+  readonly isPlanning: boolean
+  /** The call changes nothing, whatever its arguments are. */
+  readonly onlyReads: boolean
+  readonly autoApproves: boolean
+  readonly isMainBot: boolean
+  readonly confirmsEverySend: boolean
+}
+
+/** A decision and how it came about. */
+export interface Judgement {
+  readonly decision: 'allow' | 'ask' | 'deny'
+  /** The code of the step that decided. */
+  readonly reason: string
+  readonly risk: Risk
+  readonly category: Category
+  readonly explanation: readonly PolicyStep[]
+  /** What the person could allow for good. */
+  readonly grantScope?: GrantScope | undefined
+  /** The conversation's automatic approval let it through. */
+  readonly isAutoApproved: boolean
+}

@@ -1,0 +1,49 @@
+import type { Approval } from '#contract/approvals/approval.ts'
+import type { GrantScope } from '#contract/approvals/grant.ts'
+import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
+import { type Category, CategorySchema } from '#contract/permissions/category.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import type { Brain } from '../../brain.ts'
+import { expires } from './cards.ts'
+
+/** Refuses an answer that allows more than its card offered. */
+export function checkAnswer(card: Approval, answer: ApprovalAnswer): void {
+  // These are answered by methods of their own, which take more than a yes.
+  if (card.draft || card.computer || card.login) refuse('unknown_approval')
+  const { remember, rememberDirectRun, rememberSecrets = [], preauthorize, allowConversation, allowTaskWeb, allowSession, connectorConsent, modelOptionId } = answer
+  const lasting = remember || rememberDirectRun || rememberSecrets.length > 0 || modelOptionId !== undefined || connectorConsent !== undefined
+  const isPaused = !expires(card) && Date.parse(card.expiresAt) <= Date.now()
+  const names = new Set(card.secretUses?.map(({ name }) => name))
+  const isOffered =
+    (!lasting || !isPaused) &&
+    (answer.decision === 'allow' || !(lasting || preauthorize || allowConversation || allowTaskWeb || allowSession)) &&
+    (!remember || (card.canRemember && card.rememberOnly === undefined && card.risk === 'normal' && card.category !== 'read_ai_config')) &&
+    (!rememberDirectRun || (!!card.directRunRemember && !remember)) &&
+    (rememberSecrets.length === 0 || (!!card.canRememberSecrets && card.risk === 'normal' && rememberSecrets.every((name) => names.has(name)))) &&
+    (!preauthorize || !!card.canPreauthorize) &&
+    (!allowConversation || card.conversationWebDomain !== undefined) &&
+    (!allowTaskWeb || !!card.taskWebRead) &&
+    (!allowSession || !!card.editorSession) &&
+    (connectorConsent === undefined || card.connectorConsent !== undefined) &&
+    (modelOptionId === undefined || !!card.modelOptions?.some(({ id }) => id === modelOptionId))
+  if (!isOffered) refuse('approval_answer_not_offered')
+}
+
+const refuse = (reason: string): never => {
+  throw new RpcError(RpcErrorCodes.invalidParams, reason)
+}
+
+/** Keeps what an answer allows beyond this once. */
+export function keepAnswer({ store }: Brain, card: Approval, { remember, rememberSecrets = [], allowConversation }: ApprovalAnswer): void {
+  const { botId, runId, conversationId } = card
+  const groupId = store.runs.get(runId)?.groupId ?? null
+  const grant = (category: Category, scope: GrantScope): void => {
+    const { id: grantId } = store.grants.create({ botId, groupId, category, scope })
+    store.audit.append({ botId, runId, kind: 'grant.created', detail: { grantId, category, approvalId: card.id, ...(groupId && { groupId }) } })
+  }
+  const category = CategorySchema.safeParse(card.category).data
+  if (remember && card.grantScope && category) grant(category, card.grantScope)
+  for (const name of rememberSecrets) grant('run_command', { kind: 'secret', name })
+  if (allowConversation && conversationId && card.conversationWebDomain) store.topicPermissions.allowSite(conversationId, card.conversationWebDomain)
+}

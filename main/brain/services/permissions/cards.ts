@@ -1,0 +1,128 @@
+import type { Approval } from '#contract/approvals/approval.ts'
+import type { ApprovalFinalStatus } from '#contract/approvals/policy.ts'
+import { untilAborted } from '#platform/base/wait.ts'
+import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
+
+import type { Brain } from '../../brain.ts'
+import type { RunContext } from '../../engine/runContext.ts'
+
+/** How a card ended, and who ended it. */
+export interface Ending {
+  readonly status: ApprovalFinalStatus
+  readonly actor: 'user' | 'automatic' | 'system'
+  readonly remembered?: boolean
+  readonly superseded?: boolean
+}
+
+interface Waiting {
+  readonly card: Approval
+  /** Whether it would still be asked by now. */
+  readonly isNeeded: () => Promise<boolean>
+  readonly end: (status: ApprovalFinalStatus) => void
+  /** Folders that the person opened for this one call. */
+  readonly opened: string[]
+}
+
+/** Past its deadline such a card ends; every other one can still be answered. */
+export const expires = ({ routineRunId, draft, connectorNetworkSite, category }: Approval): boolean =>
+  !!routineRunId || draft !== undefined || connectorNetworkSite !== undefined || category === 'settings_change'
+
+/** The questions that Bots have put to the person. They are stored, so that they outlive the runs and the process. */
+export class Cards {
+  readonly #brain: Brain
+  readonly #waiting = new Map<string, Waiting>()
+  readonly #deadlines = new Map<string, NodeJS.Timeout>()
+  /** Runs that ended since nobody answered; they go on once somebody does. */
+  readonly #paused = new WeakSet<RunContext>()
+
+  constructor(brain: Brain) {
+    this.#brain = brain
+    for (const card of brain.store.approvals.pending({ limit: 200 })) this.#watch(card)
+    brain.onStop(async () => this.#deadlines.forEach((timer) => clearTimeout(timer)))
+  }
+
+  /** Asks, and waits for the answer. When nobody answers in time the run ends, and most cards stay open. Stopping the run closes them. */
+  async ask(question: NewApproval, run: RunContext, signal: AbortSignal, isNeeded: Waiting['isNeeded']): Promise<{ status: ApprovalFinalStatus; opened: readonly string[] }> {
+    const card = this.#brain.store.approvals.create(question)
+    const { promise, resolve } = Promise.withResolvers<ApprovalFinalStatus>()
+    const opened: string[] = []
+    this.#waiting.set(card.id, { card, isNeeded, end: resolve, opened })
+    this.#watch(card, run)
+    this.#brain.emit('approval.requested', card)
+    this.#record(card, 'approval.requested', {})
+    try {
+      return { status: await untilAborted(promise, signal), opened }
+    } catch (error) {
+      // What still waits when the program is closed can be answered later, too.
+      if (!this.#paused.has(run) && !this.#brain.stopping.aborted) this.end(card.id, { status: 'cancelled', actor: 'system' })
+      throw error
+    } finally {
+      this.#waiting.delete(card.id)
+    }
+  }
+
+  /** Whether a run waits for the answer. */
+  isAwaited(id: string): boolean {
+    return this.#waiting.has(id)
+  }
+
+  /** Opens a folder for the call that waits; false when none does any more. */
+  open(id: string, folder: string): boolean {
+    const opened = this.#waiting.get(id)?.opened
+    opened?.push(folder)
+    return opened !== undefined
+  }
+
+  /** Gives the card as it ended, or nothing when that was earlier. Inside a transaction, others hear of it once that has committed. */
+  end(id: string, { status, actor, remembered = false, superseded = false }: Ending): Approval | undefined {
+    const { store } = this.#brain
+    return store.database.transaction(() => {
+      const card = store.approvals.resolve(id, status, { remembered, superseded })
+      if (!card) return undefined
+      this.#record(card, 'approval.resolved', { status, actor, remember: remembered, ...(actor === 'user' && { decision: status === 'allowed' ? 'allow' : 'deny' }) })
+      store.database.afterCommit(() => {
+        clearTimeout(this.#deadlines.get(id))
+        this.#deadlines.delete(id)
+        this.#brain.emit('approval.resolved', { id, status, remembered, ...(superseded && { superseded }) })
+        this.#waiting.get(id)?.end(status)
+      })
+      return card
+    })
+  }
+
+  /** Lets through what has been allowed meanwhile by something else than an answer. */
+  async reconsider(): Promise<void> {
+    for (const { card, isNeeded } of [...this.#waiting.values()]) {
+      if (await isNeeded()) continue
+      const ended = this.end(card.id, { status: 'allowed', actor: 'automatic' })
+      if (ended && this.#brain.store.topicPermissions.get(card.conversationId ?? '').autoApprovedAt) this.#brain.store.toolCalls.markYoloApproval(card.id, card.risk)
+    }
+  }
+
+  /** The conversation went on without an answer to these. */
+  supersede(botId: string, topicId: string): void {
+    for (const { id, conversationId } of this.#brain.store.approvals.pending({ botId, limit: 200 })) {
+      if (conversationId === topicId && !this.isAwaited(id)) this.end(id, { status: 'cancelled', actor: 'system', superseded: true })
+    }
+  }
+
+  #watch(card: Approval, run?: RunContext): void {
+    const left = Date.parse(card.expiresAt) - Date.now()
+    this.#deadlines.set(card.id, setTimeout(() => {
+      this.#deadlines.delete(card.id)
+      if (expires(card) || run?.request.lateApproval === 'expires') this.end(card.id, { status: 'expired', actor: 'system' })
+      else if (run) {
+        this.#record(card, 'approval.paused', {})
+        this.#paused.add(run)
+        run.finish('approval_paused')
+      }
+    }, Math.max(0, left)))
+  }
+
+  #record({ id: approvalId, botId, runId, conversationId, toolCallId, category, risk, explanation = [] }: Approval, kind: 'approval.requested' | 'approval.resolved' | 'approval.paused', detail: object): void {
+    this.#brain.store.audit.append({
+      botId, runId, kind,
+      detail: { approvalId, toolCallId, category, risk, policySteps: explanation.map(({ code }) => code), ...(conversationId && { conversationId }), ...detail },
+    })
+  }
+}

@@ -1,0 +1,32 @@
+import { randomUUID } from 'node:crypto'
+
+import type { Approval } from '#contract/approvals/approval.ts'
+import { userText } from '#platform/models/message.ts'
+
+import type { Brain } from '../../brain.ts'
+import { beginReply } from '../../engine/chatOutlet.ts'
+import type { Run } from '../../engine/run.ts'
+import type { RunRequest } from '../../engine/runContext.ts'
+import { runs } from '../../engine/runs.ts'
+import { calls as words } from '../../words/calls.ts'
+
+/** What would go on with a run that ended before its card was answered; nothing when that can't be, or makes no sense by now. */
+export function continuationOf(brain: Brain, { runId, botId, conversationId }: Approval): RunRequest | undefined {
+  const { store } = brain
+  const ended = store.runs.get(runId)
+  const bot = store.bots.get(botId)
+  const topic = conversationId ? store.topics.get(conversationId) : undefined
+  if (ended?.kind !== 'chat' || !bot || bot.archivedAt || topic?.kind !== 'dm' || topic.archivedAt) return undefined
+  const { userMessageId, taskId, cycleId } = ended
+  return {
+    kind: 'chat',
+    bot,
+    topicId: topic.id,
+    cause: { afterRunId: runId, taskId, cycleId },
+    messageId: randomUUID(),
+    input: [{ message: userText(words.allowedLater) }],
+    outlet: (record) => beginReply(brain, record, userMessageId === null ? {} : { usage: { chatReplyTo: userMessageId } }),
+  }
+}
+
+export const continueRun = (brain: Brain, request: RunRequest): Run => runs(brain).start(request)

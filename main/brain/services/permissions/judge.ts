@@ -1,0 +1,106 @@
+import { isDeepStrictEqual } from 'node:util'
+
+import type { GrantScope } from '#contract/approvals/grant.ts'
+import type { PolicyStep } from '#contract/approvals/policy.ts'
+import { isVeskManagerCategory } from '#contract/permissions/category.ts'
+import { DANGERS } from '#platform/commandLine/analyze.ts'
+
+import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
+import { covers, lastingScope } from './grants.ts'
+import { actionRules, commandRules, placeRules, type Rule, siteRules } from './rules.ts'
+import { isListed } from './sites.ts'
+
+const STRICTNESS = ['deny', 'ask', 'allow'] as const
+const LEVEL_EFFECTS = { always: 'allow', ask: 'ask', never: 'deny' } as const
+
+/** Decides about a call: the strictest of what is decided about each thing that it touches. */
+export function judge(acts: readonly Act[], around: Circumstances): Judgement {
+  const verdicts = acts.map((act) => judgeAct(act, around))
+  const decision = STRICTNESS.find((each) => verdicts.some((verdict) => verdict.decision === each)) ?? 'deny'
+  const deciding = verdicts.filter((verdict) => verdict.decision === decision)
+  const [first] = deciding
+  if (!first) throw new TypeError('A call without anything to decide about')
+  return {
+    ...first,
+    risk: verdicts.some(({ risk }) => risk === 'danger') ? 'danger' : 'normal',
+    explanation: verdicts.flatMap(({ explanation }) => explanation).slice(0, MAX_STEPS),
+    // One answer for good has to cover all that is asked.
+    grantScope: deciding.every(({ grantScope }) => isDeepStrictEqual(grantScope, first.grantScope)) ? first.grantScope : undefined,
+    isAutoApproved: decision === 'allow' && verdicts.some(({ isAutoApproved }) => isAutoApproved),
+  }
+}
+
+const MAX_STEPS = 200
+
+function judgeAct(act: Act, around: Circumstances): Judgement {
+  const { category } = act
+  const level = around.settings.levels[category]
+  const rule = ruleFor(act, around)
+  const explanation: PolicyStep[] = []
+  const { risk = 'normal' } = rule
+  const decide = (decision: Judgement['decision'], step: PolicyStep, more: { grantScope?: GrantScope | undefined; isAutoApproved?: boolean } = {}): Judgement => {
+    explanation.push(step)
+    return { decision, reason: step.code, risk, category, explanation, isAutoApproved: false, ...more }
+  }
+
+  if (isVeskManagerCategory(category) && !around.isMainBot) return decide('deny', { axis: 'category', code: 'vesk_manager_main_only', effect: 'deny' })
+  if (around.isPlanning && !onlyReads(act, around)) return decide('deny', { axis: 'intrinsic', code: 'plan_readonly', effect: 'deny' })
+  const byLevel: PolicyStep = { axis: 'level', code: `permission_${level}`, effect: LEVEL_EFFECTS[level], level, source: around.sources[category] ?? 'default' }
+  if (level === 'never') return decide('deny', byLevel)
+  explanation.push(byLevel)
+  const { axis, code, effect } = rule
+  if (effect === 'deny' || effect === 'allow') return decide(effect, { axis, code, effect })
+  const isAskedAnyway = category === 'send_out' && around.confirmsEverySend
+  if (effect === 'info' && level === 'always' && !isAskedAnyway) return decide('allow', { axis, code, effect })
+  explanation.push({ axis, code, effect })
+  if (rule.canLast && !isAskedAnyway) {
+    const covering = (allowances: Circumstances['grants']): boolean => allowances.some((allowance) => allowance.category === category && covers(allowance.scope, act))
+    if (covering(around.grants)) return decide('allow', { axis: 'grant', code: 'grant_matched', effect: 'allow' })
+    if (covering(around.preauthorized)) return decide('allow', { axis: 'grant', code: 'routine_preauth_matched', effect: 'allow' })
+    if (isReadable(act, around)) return decide('allow', { axis: 'grant', code: 'conversation_web_read', effect: 'allow' })
+  }
+  if (rule.canBeAutomatic && around.autoApproves && !isAskedAnyway) return decide('allow', { axis: 'yolo', code: 'yolo', effect: 'allow' }, { isAutoApproved: true })
+  const grantScope = rule.canLast && !isAskedAnyway ? lastingScope(act) : undefined
+  const reason = effect === 'ask' ? code : 'confirmation_required'
+  return decide('ask', { axis: 'intrinsic', code: reason, effect: 'ask' }, { grantScope })
+}
+
+function ruleFor(act: Act, around: Circumstances): Rule {
+  switch (act.kind) {
+    case 'read':
+    case 'write':
+      return placeRules[act.place][act.kind]
+    case 'site':
+      if (!isListed(act.host, around.settings.network)) return siteRules.notListed
+      return act.isPublic ? siteRules.public : siteRules.private
+    case 'paidModel':
+      return siteRules.paid
+    case 'command':
+      return commandRules[commandCase(act, around)]
+    case 'secret':
+      return { axis: 'secret', code: 'secret_grant_required', effect: 'ask', canLast: true, canBeAutomatic: true }
+    case 'connection':
+      return { axis: 'connector', code: 'connector_access', effect: 'info', canLast: true }
+    case 'action':
+      return actionRules[act.category] ?? { axis: 'category', code: 'category', effect: 'info' }
+  }
+}
+
+function commandCase(act: ActOf<'command'>, { settings, isolation }: Circumstances): keyof typeof commandRules {
+  const { analysis } = act
+  if (analysis.warnings.includes('privilege_escalation')) return 'asAdministrator'
+  if (act.closed.length > 0) return 'touchesClosed'
+  if (act.usesNetwork && settings.levels.web === 'never') return 'networkDenied'
+  if (act.removesRoot || analysis.warnings.some((warning) => DANGERS.has(warning))) return 'dangerous'
+  if (!isolation.available && !isolation.windowsYoloConsent) return 'notIsolated'
+  if (act.outsideWrites.length > 0) return 'writesOutside'
+  if (act.outsideReads.length > 0) return 'readsOutside'
+  if (!isolation.available) return 'notIsolatedOnWindows'
+  if (analysis.incomplete) return 'notUnderstood'
+  return analysis.readonly && !act.isBackground && !act.usesNetwork ? 'onlyReads' : 'isolated'
+}
+
+const onlyReads = (act: Act, around: Circumstances): boolean => (act.kind === 'command' ? act.analysis.readonly && !act.isBackground : act.kind !== 'write' && around.onlyReads)
+
+const isReadable = (act: Act, { readableSites }: Circumstances): boolean =>
+  act.kind === 'site' && act.onlyReads && act.isPublic && (readableSites === 'public' || readableSites.has(act.host))

@@ -1,0 +1,139 @@
+import { cp, mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import * as z from 'zod'
+
+import type { Approval } from '#contract/approvals/approval.ts'
+import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
+import type { Message } from '#contract/chat/message.ts'
+
+import { lastText } from '../../../../test/modelServer.ts'
+import { startTestBot, type TestBot } from '../../testBot.ts'
+import { startTestBrain } from '../../testBrain.ts'
+import { defineTool } from '../../tools/tool.ts'
+
+const tools = {
+  note: defineTool({
+    schema: z.strictObject({ path: z.string(), text: z.string() }), description: 'Writes a note', attributes: { readOnly: false },
+    policy: { category: 'write_file', operation: 'write', wants: ({ path }) => ({ writes: [path] }) },
+  }, () => async ({ path, text }, { leave }) => {
+    await writeFile(await leave.path(path), text)
+    return 'written'
+  }),
+}
+
+let bot: TestBot
+let home: string
+beforeEach(async () => {
+  bot = await startTestBot({ tools: { tests: tools } })
+  home = join(bot.dataDir, 'bots', bot.id, 'home')
+  await mkdir(home, { recursive: true })
+})
+afterEach(() => bot[Symbol.asyncDispose]())
+
+const read = (name: string): Promise<string | undefined> => readFile(join(home, name), 'utf8').catch(() => undefined)
+
+type Answer = Partial<ApprovalAnswer> | 'none'
+
+/** The model writes a note and repeats what came of it; a card is allowed unless `answer` says otherwise. */
+async function write(path: string, answer: (card: Approval) => Answer | Promise<Answer> = () => ({})): Promise<{ reply: Message; card: Approval | undefined }> {
+  bot.server.answer = (request) => (request.messages.at(-1)?.role === 'tool' ? [lastText(request)] : [{ tool: 'note', input: { path, text: path } }])
+  let card: Approval | undefined
+  const { client } = bot.brain
+  const stop = client.on('approval.requested', async (asked) => {
+    card = asked
+    const given = await answer(asked)
+    if (given !== 'none') await client.call('approvals.resolve', { id: asked.id, decision: 'allow', remember: false, ...given })
+  })
+  const reply = await bot.ask('Write')
+  stop()
+  return { reply, card }
+}
+
+test('nothing is written before the person allows it, and what they deny never is', async () => {
+  const denied = await write('a', async () => {
+    expect(await read('a')).toBeUndefined()
+    return { decision: 'deny' }
+  })
+  expect(denied.reply).toMatchObject({ content: expect.stringContaining('did not allow this'), tools: [{ status: 'blocked', approval: { status: 'denied' } }] })
+  expect(await read('a')).toBeUndefined()
+  const allowed = await write('a')
+  expect(allowed.card).toMatchObject({ category: 'write_file', facts: [{ kind: 'write', value: join(home, 'a') }], grantScope: { kind: 'workplace', root: home } })
+  expect(allowed.reply).toMatchObject({ content: 'written', tools: [{ status: 'done', approval: { status: 'allowed' } }] })
+  expect(await read('a')).toBe('a')
+})
+
+test('what is allowed for good holds for just what it says, and until it is taken back', async () => {
+  const { client } = bot.brain
+  const { card } = await write('a', () => ({ remember: true }))
+  expect((await write('b')).card).toBeUndefined()
+  const elsewhere = await write(join(bot.dataDir, '..', `${bot.id}.txt`), () => ({ decision: 'deny' }))
+  expect(elsewhere.card).toMatchObject({ canRemember: false, facts: [{ kind: 'write' }, { kind: 'warning', value: 'outside_workplace_write' }] })
+  await expect(client.call('approvals.resolve', { id: card?.id ?? '', decision: 'allow', remember: false })).rejects.toThrow('approval_resolved')
+
+  const [grant] = await client.call('grants.list', { botId: bot.id })
+  expect(grant).toMatchObject({ category: 'write_file', scope: { kind: 'workplace', root: home } })
+  await client.call('grants.revoke', { id: grant?.id ?? '' })
+  expect(await client.call('grants.list', {})).toEqual([])
+  expect((await write('c')).card).toBeDefined()
+})
+
+test('what was judged is what runs: a link that changes while the person thinks leads to nothing', async () => {
+  await mkdir(join(home, 'one'))
+  await mkdir(join(home, 'two'))
+  await symlink('one', join(home, 'link'))
+  const { reply } = await write('link/a', async () => {
+    await rm(join(home, 'link'))
+    await symlink('two', join(home, 'link'))
+    return {}
+  })
+  expect(reply.content).toContain('had changed before it was allowed')
+  expect([await read('one/a'), await read('two/a')]).toEqual([undefined, undefined])
+  expect((await write('../../../secret')).reply).toMatchObject({ content: expect.stringContaining('closed to Bots'), tools: [{ denialReason: 'protected_path' }] })
+})
+
+test('stopping a run closes its card, and a conversation can do without cards', async () => {
+  const { client } = bot.brain
+  const ended = new Promise((resolve) => client.on('approval.resolved', resolve))
+  const stop = client.on('approval.requested', ({ runId }) => void client.call('chat.abort', { runId }))
+  bot.server.answer = () => [{ tool: 'note', input: { path: 'a', text: '' } }]
+  const { conversationId } = await bot.ask('Write')
+  expect(await ended).toMatchObject({ status: 'cancelled' })
+  stop()
+  // Turning it on also answers what waits.
+  const { reply } = await write('b', async (): Promise<Answer> => {
+    await client.call('conversations.yolo.set', { conversationId, enabled: true })
+    return 'none'
+  })
+  expect(reply).toMatchObject({ content: 'written', tools: [{ yolo: { risk: 'normal' } }] })
+  expect((await write('c')).card).toBeUndefined()
+})
+
+test('a card outlives the program, and the Bot goes on once it is answered', async () => {
+  const copy = `${bot.dataDir}-copy`
+  const asked = new Promise<Approval>((resolve) => bot.brain.client.on('approval.requested', resolve))
+  bot.server.answer = () => [{ tool: 'note', input: { path: 'a', text: 'a' } }]
+  const reply = bot.ask('Write')
+  const { id } = await asked
+  // What is on the disk when the program is killed.
+  await cp(bot.dataDir, copy, { recursive: true })
+  await bot.brain.stop()
+  await rm(bot.dataDir, { recursive: true })
+  await rename(copy, bot.dataDir)
+  reply.catch(() => {})
+
+  const next = await startTestBrain(bot.dataDir, { tools: { tests: tools } })
+  const { client } = next
+  try {
+    expect(await client.call('approvals.pending', { botId: bot.id })).toMatchObject([{ id, status: 'pending' }])
+    bot.server.answer = (request) => (request.messages.at(-1)?.role === 'tool' ? ['Done'] : [{ tool: 'note', input: { path: 'a', text: 'a' } }])
+    const done = new Promise((resolve) => client.on('chat.done', resolve))
+    expect(await client.call('approvals.resolve', { id, decision: 'allow', remember: false })).toEqual({ ok: true })
+    await done
+    expect(await read('a')).toBe('a')
+    expect((await client.call('chat.history', { botId: bot.id })).map(({ content }) => content)).toEqual(['Write', '', 'Done'])
+    expect(await client.call('approvals.pending', {})).toEqual([])
+  } finally {
+    await next.stop()
+  }
+})

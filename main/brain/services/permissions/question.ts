@@ -1,0 +1,43 @@
+import type { Approval } from '#contract/approvals/approval.ts'
+import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
+
+import type { WantedCall } from '../../engine/authorization.ts'
+import type { RunContext } from '../../engine/runContext.ts'
+import type { Wants } from '../../tools/wants.ts'
+import type { Act, Circumstances, Judgement } from './act.types.ts'
+import { cardText } from './cardText.ts'
+import { CARD_MS } from './rules.ts'
+
+/** The card for a call, or nothing when the run has no reply in which people could see it. */
+export function questionFor(
+  { id: toolCallId }: WantedCall,
+  { id: runId, request, outlet: { messageId } }: RunContext,
+  { acts, text, judgement, isolation }: { acts: readonly Act[]; text: Wants['text']; judgement: Judgement } & Pick<Circumstances, 'isolation'>,
+): NewApproval | undefined {
+  if (messageId === undefined) return undefined
+  const { bot, topicId, routine, cause } = request
+  const { category, risk, grantScope, explanation } = judgement
+  const localized = text ?? cardText(category, acts)
+  const command = acts.find((act) => act.kind === 'command')
+  const site = acts.find((act) => act.kind === 'site')
+  const secretUses = acts.flatMap((act) => (act.kind === 'secret' ? [{ name: act.name, revision: act.revision }] : []))
+  const canRemember = grantScope !== undefined && risk === 'normal' && !routine
+  const onlyReadsSite = category === 'web' && risk === 'normal' && !routine && acts.length === 1 && site?.isPublic && site.onlyReads
+  return {
+    botId: bot.id, runId, messageId, conversationId: topicId, toolCallId, category, risk, canRemember,
+    title: localized.en.title, facts: localized.en.facts, localized, explanation: [...explanation], isolation,
+    expiresAt: new Date(Date.now() + CARD_MS).toISOString(),
+    ...(routine && { source: routine.source, routineRunId: routine.runId }),
+    ...(command && { command: command.line, canAddWritableFolder: isolation.available && !routine }),
+    ...(site && !command && { url: site.origin, domain: site.host }),
+    ...(onlyReadsSite && (cause?.taskId ? { taskWebRead: true as const } : { conversationWebDomain: site.host })),
+    ...(canRemember && { grantScope }),
+    ...(secretUses.length > 0 && { secretUses, canRememberSecrets: !routine && risk === 'normal' }),
+  }
+}
+
+/** Whether two cards ask for the same, so that an answer to one answers the other. */
+export const isSameQuestion = (one: Approval, other: NewApproval): boolean =>
+  said(one) === said(other)
+
+const said = ({ category, title, facts, command, url, secretUses }: Approval | NewApproval): string => JSON.stringify([category, title, facts, command, url, secretUses])

@@ -1,0 +1,87 @@
+import type { PolicyStep, Risk } from '#contract/approvals/policy.ts'
+import type { Category } from '#contract/permissions/category.ts'
+import type { ToolCategory } from '#contract/tools/definition.ts'
+
+import type { Place } from './places.ts'
+
+/**
+ * What holds for an act before anybody's settings. "info" leaves it to the category's level; "allow" asks nobody where the
+ * level would; "ask" asks even where the level is "always"; "deny" is final.
+ */
+export interface Rule extends Pick<PolicyStep, 'axis' | 'code' | 'effect'> {
+  readonly risk?: Risk
+  /** A person's lasting permission can answer it. */
+  readonly canLast?: true
+  /** So can the automatic approval of a conversation. */
+  readonly canBeAutomatic?: true
+}
+
+const byLevel = { axis: 'boundary', effect: 'info', canLast: true, canBeAutomatic: true } as const
+const closed = { axis: 'boundary', code: 'protected_path', effect: 'deny' } as const
+
+/** Files and folders. */
+export const placeRules: Readonly<Record<Place, Readonly<Record<'read' | 'write', Rule>>>> = {
+  workplace: { read: { ...byLevel, code: 'inside_workplace' }, write: { ...byLevel, code: 'inside_workplace' } },
+  readonly: { read: { ...byLevel, code: 'inside_workplace' }, write: { axis: 'boundary', code: 'readonly_workplace', effect: 'deny' } },
+  own: { read: { axis: 'boundary', code: 'bot_attachment', effect: 'allow' }, write: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask' } },
+  outside: {
+    read: { axis: 'boundary', code: 'outside_workplace', effect: 'ask', canLast: true },
+    write: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask' },
+  },
+  aiConfig: { read: { axis: 'boundary', code: 'read_ai_config_once', effect: 'ask' }, write: closed },
+  closed: { read: closed, write: closed },
+}
+
+/** Sites, and what costs money there. */
+export const siteRules = {
+  public: { ...byLevel, code: 'public_web_read' },
+  notListed: { axis: 'boundary', code: 'domain_not_allowed', effect: 'deny' },
+  private: { axis: 'boundary', code: 'private_network_confirmation', effect: 'ask' },
+  paid: { axis: 'intrinsic', code: 'paid_generation_confirmation', effect: 'ask', canLast: true },
+} as const satisfies Record<string, Rule>
+
+/** Commands, the first that fits. */
+export const commandRules = {
+  asAdministrator: { axis: 'danger', code: 'privilege_escalation_denied', effect: 'deny', risk: 'danger' },
+  touchesClosed: closed,
+  networkDenied: { axis: 'boundary', code: 'domain_not_allowed', effect: 'deny' },
+  dangerous: { axis: 'danger', code: 'dangerous_operation', effect: 'ask', risk: 'danger' },
+  notIsolated: { axis: 'boundary', code: 'isolation_unavailable', effect: 'ask' },
+  /** Where the person agreed that automatic approval counts for these. */
+  notIsolatedOnWindows: { axis: 'boundary', code: 'windows_unisolated', effect: 'ask', canBeAutomatic: true },
+  writesOutside: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask' },
+  readsOutside: { axis: 'boundary', code: 'outside_workplace', effect: 'ask' },
+  notUnderstood: { axis: 'danger', code: 'incomplete_analysis', effect: 'ask', canBeAutomatic: true },
+  onlyReads: { axis: 'boundary', code: 'readonly_command', effect: 'allow' },
+  isolated: { ...byLevel, code: 'sandboxed_command' },
+} as const satisfies Record<string, Rule>
+
+/** Everything else. What isn't named here goes by its level, and each time anew. */
+export const actionRules: Partial<Record<Category, Rule>> = {
+  read_ai_config: { axis: 'category', code: 'read_ai_config_once', effect: 'ask' },
+  read_messages: { axis: 'category', code: 'category', effect: 'info', canBeAutomatic: true },
+  agent_delegation: { axis: 'category', code: 'category', effect: 'info', canBeAutomatic: true },
+  vesk_repair: { axis: 'category', code: 'vesk_repair_confirm', effect: 'ask' },
+  settings_change: { axis: 'category', code: 'settings_security_confirm', effect: 'ask' },
+}
+
+/** These change nothing by themselves: what they lead to is asked about then. */
+export const ownCards: ReadonlySet<ToolCategory> = new Set<ToolCategory>(['tool_discovery', 'workplace_proposal'])
+
+/** The kinds of tools without a level of their own go by another's. */
+export function categoryOf(category: ToolCategory): Category {
+  switch (category) {
+    case 'phone_data':
+      return 'read_messages'
+    case 'video_generation':
+      return 'web'
+    case 'tool_discovery':
+    case 'workplace_proposal':
+      return 'list_dir'
+    default:
+      return category
+  }
+}
+
+/** How long a card waits before its run ends; most can be answered later, too, and the Bot then goes on. */
+export const CARD_MS = 30 * 60_000
