@@ -15,9 +15,12 @@ export function replaceDatabaseAsAsked(dataFolder: string): void {
   // The database itself goes last. Once it lies aside, a file in its place is the new one, even after a start that was cut off.
   if (!existsSync(aside)) for (const part of ['-shm', '-wal', '']) if (existsSync(file + part)) renameSync(file + part, aside + part)
   const copy = join(dataFolder, DATABASE_SAFETY_COPY)
-  if (readFileSync(request, 'utf8') === 'copy' && existsSync(copy) && !existsSync(file)) {
-    copyFileSync(copy, `${file}.tmp`)
-    renameSync(`${file}.tmp`, file)
+  if (existsSync(copy) && !existsSync(file)) {
+    if (readFileSync(request, 'utf8') === 'copy') {
+      copyFileSync(copy, `${file}.tmp`)
+      renameSync(`${file}.tmp`, file)
+      // The new database would take the copy for its own, and delete it.
+    } else renameSync(copy, `${aside}.before-update`)
   }
   rmSync(request)
 }
