@@ -5,8 +5,8 @@ export const section = {
     'Vesk Bot 的数据库已损坏，无法读取。你可以用新的数据库继续；损坏的文件会保留在“{folder}”中，不会被删除。',
     'Vesk Bot can’t read its database, because the file is damaged. You can go on with a new one. The damaged file stays in “{folder}”.',
   ],
-  'startup.databaseRestore': ['恢复上次更新前的副本', 'Restore the copy from before the last update'],
-  'startup.databaseAnew': ['使用新的数据库', 'Start with a new database'],
+  'startup.databaseRestore': ['使用上次的副本', 'Use the last copy'],
+  'startup.databaseAnew': ['重新开始', 'Start anew'],
   'startup.newerData': [
     '这些数据由更新版本的 Vesk Bot 保存。请安装最新版本后再打开。',
     'This data was saved by a newer version of Vesk Bot. Install the latest version to open it.',
