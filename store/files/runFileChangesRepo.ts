@@ -36,7 +36,7 @@ export type FileChange = z.infer<typeof changeSchema>
 const rowSchema = changeSchema.extend({ id: IdSchema, runId: IdSchema, botId: IdSchema, createdAt: datetime })
 
 type Optional = 'beforeMode' | 'afterMode' | 'rootDevice' | 'rootInode'
-export type NewFileChange = { runId: string; botId: string } & Omit<FileChange, Optional> &
+export type NewFileChange = { id?: string; runId: string; botId: string } & Omit<FileChange, Optional> &
   Partial<Pick<FileChange, Optional>>
 
 export interface ChangesTarget {
@@ -68,8 +68,8 @@ export class RunFileChangesRepo {
       afterMode: null,
       rootDevice: null,
       rootInode: null,
-      ...change,
       id: randomUUID(),
+      ...change,
       createdAt: now(),
     })
     const recorded = this.#database.get<{ count: number }>(
@@ -78,6 +78,11 @@ export class RunFileChangesRepo {
     )
     if (recorded && recorded.count >= RUN_FILE_CHANGE_LIMIT) return false
     return insertRow(this.#database, 'run_file_changes', row)
+  }
+
+  /** For a change that was recorded ahead and then failed. */
+  withdraw(id: string): void {
+    this.#database.run('DELETE FROM run_file_changes WHERE id = ?', id)
   }
 
   paths(runId: string): Set<string> {

@@ -1,5 +1,6 @@
 import { EXTERNAL_IMAGE_TYPES } from '#contract/chat/externalImages.ts'
 import { ExecError } from '#platform/base/execError.ts'
+import { imageType } from '#platform/files/imageType.ts'
 
 import type { Brain } from '../../brain.ts'
 import { services as networkOf } from '../../services/network/index.ts'
@@ -58,13 +59,4 @@ async function load(brain: Brain, url: string, signal: AbortSignal) {
     if (error instanceof ExecError) return { status: 'network' } as const
     throw error
   }
-}
-
-/** By its first bytes, since a server can call anything an image. */
-function imageType(bytes: Buffer): (typeof EXTERNAL_IMAGE_TYPES)[number] | undefined {
-  const start = bytes.toString('latin1', 0, 12)
-  if (start.startsWith('\x89PNG\r\n')) return 'image/png'
-  if (start.startsWith('\xff\xd8\xff')) return 'image/jpeg'
-  if (/^GIF8[79]a/.test(start)) return 'image/gif'
-  return /^RIFF.{4}WEBP/s.test(start) ? 'image/webp' : undefined
 }

@@ -1,16 +1,17 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, open, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 
 import { readLines } from './readLines.ts'
 
-async function read(content: string, offset = 0, limit = 2000) {
+async function read(content: string | Buffer, offset = 0, limit = 2000) {
   const folder = await mkdtemp(join(tmpdir(), 'lines-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const file = join(folder, 'file')
   await writeFile(file, content)
-  return readLines(file, { offset, limit, signal: new AbortController().signal })
+  await using handle = await open(file)
+  return await readLines(handle, { offset, limit, signal: new AbortController().signal })
 }
 
 test.each([
@@ -41,4 +42,10 @@ test('a line without end and a binary file are told as what they are', async () 
   const { text, next } = await read('x'.repeat(1_000_000))
   expect([text.length < 263_000, text.includes('left out'), next]).toEqual([true, true, 1])
   expect(await read('GIF\0\0')).toEqual({ type: 'binary', size: 5, text: '' })
+})
+
+test('a text of another system or encoding reads as any other', async () => {
+  expect((await read('a\r\nb\r\n')).text).toBe('a\nb\n')
+  expect((await read(Buffer.from('\uFEFF你\r\n好', 'utf16le'))).text).toBe('你\n好')
+  expect((await read(Buffer.concat([Buffer.from('x'.repeat(65_535)), Buffer.from('你')]))).text.at(-1)).toBe('你')
 })
