@@ -5,9 +5,9 @@ import type { ChatSend } from '#contract/app/chat.ts'
 import type { Message } from '#contract/chat/message.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
-import { Paragraphs } from './Paragraphs.tsx'
+import { draw } from '../markdown/draw.tsx'
 
-vi.mock(import('./Paragraphs.tsx'), { spy: true })
+vi.mock(import('../markdown/draw.tsx'), { spy: true })
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -101,9 +101,9 @@ test('news of another Bot draws no reply of the open conversation again', async 
     }])
   })
   await expect.element(page.getByText('Good morning')).toBeVisible()
-  const drawn = vi.mocked(Paragraphs).mock.calls.length
+  const drawn = vi.mocked(draw).mock.calls.length
   rosa = { ...rosa, name: 'Rosalie' }
   brain.emit('bots.changed', { botId: rosa.id, reason: 'updated' })
   await expect.element(page.getByRole('navigation').getByRole('button', { name: 'Rosalie' })).toBeVisible()
-  expect(vi.mocked(Paragraphs)).toHaveBeenCalledTimes(drawn)
+  expect(vi.mocked(draw)).toHaveBeenCalledTimes(drawn)
 })

@@ -1,14 +1,36 @@
 import { createContext, useContext, useSyncExternalStore } from 'react'
 
-/** A text on its way, under the id by which the brain knows it again. */
-export interface Outgoing {
+import type { Attachment, AttachmentInput } from '#contract/attachments/attachment.ts'
+import type { Message } from '#contract/chat/message.ts'
+
+/** A file that was added and not sent yet; the id is the page's own. */
+export interface DraftFile {
   id: string
-  text: string
+  input: AttachmentInput
 }
 
-/** What was written and not yet sent, by conversation. It outlives the composers, and every brain. */
+/** What a person has put together for a conversation and not sent yet. */
+export interface Draft {
+  text: string
+  files: readonly DraftFile[]
+  /** Files of an earlier message that go out once more. */
+  stored: readonly Attachment[]
+  /** The message that it answers. */
+  replyTo?: Message | undefined
+}
+
+/** A message on its way, under the id by which the brain knows it again. */
+export interface Outgoing extends Draft {
+  id: string
+}
+
+export type DraftChange = Partial<Draft> | ((draft: Draft) => Partial<Draft>)
+
+const EMPTY: Draft = { text: '', files: [], stored: [] }
+
+/** What was put together and not yet sent, by conversation. It outlives the composers, and every brain. */
 export class ComposerDrafts {
-  readonly #texts = new Map<string, string>()
+  readonly #drafts = new Map<string, Draft>()
   readonly #returned = new Map<string, Outgoing>()
   readonly #listeners = new Set<() => void>()
 
@@ -17,47 +39,50 @@ export class ComposerDrafts {
     return () => this.#listeners.delete(listener)
   }
 
-  read(key: string): string {
-    return this.#texts.get(key) ?? ''
+  /** The same object until the draft changes. */
+  read(key: string): Draft {
+    return this.#drafts.get(key) ?? EMPTY
   }
 
-  write(key: string, next: string | ((text: string) => string)): void {
-    const text = this.read(key)
-    const changed = typeof next === 'function' ? next(text) : next
-    if (changed === text) return
-    if (changed) this.#texts.set(key, changed)
-    else this.#texts.delete(key)
+  write(key: string, change: DraftChange): void {
+    const draft = this.read(key)
+    const next = { ...draft, ...(typeof change === 'function' ? change(draft) : change) }
+    if (isSame(draft, next)) return
+    if (isSame(next, EMPTY)) this.#drafts.delete(key)
+    else this.#drafts.set(key, next)
     for (const listener of this.#listeners) listener()
   }
 
   /** Adds a text below what is there. */
-  fill(key: string, text: string): void {
-    this.write(key, (draft) => (draft.trim() ? `${draft}\n\n${text}` : text))
+  fill(key: string, added: string): void {
+    this.write(key, ({ text }) => ({ text: text.trim() ? `${text}\n\n${added}` : added }))
   }
 
   /** For a conversation that goes on under another key. */
   move(from: string, to: string): void {
-    const text = this.read(from)
-    this.write(from, '')
-    if (text) this.write(to, (draft) => (draft ? `${draft}\n${text}` : text))
+    const moved = this.read(from)
+    if (moved === EMPTY || from === to) return
+    this.write(from, EMPTY)
+    this.write(to, (draft) => joined(draft, moved))
   }
 
   /**
-   * Takes the text out, to be sent. One that came back and is the same keeps its id: the brain may have it after all, and would
+   * Takes the draft out, to be sent. One that came back and is the same keeps its id: the brain may have it after all, and would
    * answer it twice.
    */
   take(key: string): Outgoing {
-    const text = this.read(key)
+    const draft = this.read(key)
     const returned = this.#returned.get(key)
     this.#returned.delete(key)
-    this.write(key, '')
-    return returned?.text === text ? returned : { id: crypto.randomUUID(), text }
+    this.write(key, { ...EMPTY, replyTo: undefined })
+    return returned && isSame(returned, draft) ? returned : { ...draft, id: crypto.randomUUID() }
   }
 
   /** What did not arrive comes back, before whatever was written meanwhile. */
   giveBack(key: string, outgoing: Outgoing): void {
     this.#returned.set(key, outgoing)
-    this.write(key, (draft) => (draft ? `${outgoing.text}\n${draft}` : outgoing.text))
+    const { id: _id, ...draft } = outgoing
+    this.write(key, (written) => joined(draft, written))
   }
 
   /** What came back has arrived after all, if any of these is it. */
@@ -65,10 +90,35 @@ export class ComposerDrafts {
     const returned = this.#returned.get(key)
     if (!returned || !arrived.some(({ id }) => id === returned.id)) return
     this.#returned.delete(key)
-    const { text } = returned
-    this.write(key, (draft) => (draft === text ? '' : draft.startsWith(`${text}\n`) ? draft.slice(text.length + 1) : draft))
+    this.write(key, (draft) => ({
+      text: withoutStart(draft.text, returned.text),
+      files: draft.files.filter((file) => !returned.files.includes(file)),
+      stored: draft.stored.filter((file) => !returned.stored.includes(file)),
+      replyTo: draft.replyTo === returned.replyTo ? undefined : draft.replyTo,
+    }))
   }
 }
+
+function joined(first: Draft, second: Draft): Draft {
+  return {
+    text: [first.text, second.text].filter(Boolean).join('\n'),
+    files: [...first.files, ...second.files],
+    stored: [...first.stored, ...second.stored],
+    replyTo: second.replyTo ?? first.replyTo,
+  }
+}
+
+const withoutStart = (text: string, start: string): string =>
+  text === start ? '' : text.startsWith(`${start}\n`) ? text.slice(start.length + 1) : text
+
+const isSame = (one: Draft, other: Draft): boolean =>
+  one.text === other.text && one.replyTo === other.replyTo && isSameList(one.files, other.files) && isSameList(one.stored, other.stored)
+
+const isSameList = (one: readonly unknown[], other: readonly unknown[]): boolean =>
+  one.length === other.length && one.every((item, index) => item === other[index])
+
+/** Whether there is anything to send. */
+export const hasDraft = ({ text, files, stored }: Draft): boolean => text.trim() !== '' || files.length + stored.length > 0
 
 export const DraftsContext = createContext<ComposerDrafts | undefined>(undefined)
 
@@ -78,9 +128,9 @@ export function useComposerDrafts(): ComposerDrafts {
   return drafts
 }
 
-export function useComposerDraft(key: string): [text: string, setText: (next: string | ((text: string) => string)) => void] {
+export function useComposerDraft(key: string): [draft: Draft, change: (change: DraftChange) => void] {
   const drafts = useComposerDrafts()
-  return [useSyncExternalStore(drafts.subscribe, () => drafts.read(key)), (next) => drafts.write(key, next)]
+  return [useSyncExternalStore(drafts.subscribe, () => drafts.read(key)), (change) => drafts.write(key, change)]
 }
 
 /** The key of a direct conversation: a topic that begins with its first message has only a draft's id. */

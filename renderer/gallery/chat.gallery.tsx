@@ -1,5 +1,10 @@
-import { MessageList } from '../chat/MessageList.tsx'
+import type { Message } from '#contract/chat/message.ts'
+
+import { Timeline } from '../chat/timeline/Timeline.tsx'
+import { userBubbleStyle } from '../chat/userBubble.ts'
 import { StillAvatars } from '../kit/blinking.ts'
+import { NO_NOTICES } from '../messages/notices/placedNotices.ts'
+import { MessageSceneContext } from '../messages/scene.ts'
 import styles from './chat.module.css'
 import { useWords } from './useWords.ts'
 
@@ -8,6 +13,8 @@ const bot = {
   avatarShape: 'cat', avatarColor: 'teal', avatarEyes: 'dot', modelProvider: null, modelId: null, thinkingLevel: 'off',
   createdAt: '2026-03-04T08:00:00.000Z', updatedAt: '2026-03-04T08:00:00.000Z',
 } as const
+
+const scene = { botId: bot.id, bot, name: bot.name, retry: () => {}, openModels: () => {}, openCredentials: () => {} }
 
 /** A conversation longer than the window, while its last reply is written. */
 export function Conversation() {
@@ -19,18 +26,27 @@ export function Conversation() {
       'A **sleeping bag**, the stove and water for two days.\n\n- Rain is forecast for Sunday, so take a coat\n- There is no signal up there',
     ),
   ]
-  const messages = Array.from({ length: 24 }, (_, index) => ({
-    id: `${index}`,
-    role: index % 2 === 0 ? ('user' as const) : ('assistant' as const),
-    content: texts[index % 2] ?? '',
-    status: index === 23 ? ('streaming' as const) : ('done' as const),
-    errorCode: null,
-    createdAt: new Date(Date.UTC(2026, 2, 4, 8, index * 5)).toISOString(),
-  }))
+  const messages = Array.from({ length: 24 }, (_, index): Message => {
+    const at = new Date(Date.UTC(2026, 2, 4, 8, index * 5)).toISOString()
+    return {
+      id: `${index}`,
+      conversationId: bot.id,
+      role: index % 2 === 0 ? 'user' : 'assistant',
+      content: texts[index % 2] ?? '',
+      status: index === 23 ? 'streaming' : 'done',
+      runId: null,
+      errorCode: null,
+      usage: null,
+      createdAt: at,
+      updatedAt: at,
+    }
+  })
   return (
-    <main className={styles['chat']}>
+    <main className={styles['chat']} style={userBubbleStyle(bot.avatarColor)}>
       <StillAvatars value>
-        <MessageList bot={bot} messages={messages} complete />
+        <MessageSceneContext value={scene}>
+          <Timeline name={bot.name} messages={messages} beginning="complete" notices={NO_NOTICES} activity={{ approvals: [], tools: [] }} />
+        </MessageSceneContext>
       </StillAvatars>
     </main>
   )

@@ -1,18 +1,20 @@
-import { Fragment } from 'react'
-
 import type { Language } from '#contract/text/language.ts'
 
 import type { SnapshotConversation } from '../../base/startup/display.ts'
 import type { StartupTranslator } from '../../base/startup/labels.ts'
 import screen from '../../chat/ChatScreen.module.css'
-import composer from '../../chat/Composer.module.css'
-import list from '../../chat/MessageList.module.css'
-import { MessageTime } from '../../chat/MessageTime.tsx'
+import area from '../../chat/ComposerArea.module.css'
+import { MessageTime } from '../../chat/timeline/MessageTime.tsx'
+import timeline from '../../chat/timeline/Timeline.module.css'
 import { userBubbleStyle } from '../../chat/userBubble.ts'
 import { useToday } from '../../chat/useToday.ts'
+import composer from '../../composer/Composer.module.css'
 import { IconButton } from '../../kit/Button.tsx'
 import { CachedAvatar, CachedGroupAvatar } from '../../kit/CachedAvatar.tsx'
+import { classes } from '../../kit/classes.ts'
 import { Icon } from '../../kit/Icon.tsx'
+import list from '../../kit/VirtualList.module.css'
+import message from '../../messages/ChatMessage.module.css'
 import { CachedReply } from './CachedReply.tsx'
 
 export interface CachedChatProps {
@@ -39,29 +41,36 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
             )}
             <h1 title={name}>{name}</h1>
           </header>
-          <div className={list['scroller']}>
-            <ol className={list['list']} style={userBubbleStyle(avatar?.color, isGroup ? 'group' : 'dm')} aria-label={name}>
-              {complete && <li className={list['time']}>{t('chat.noMoreHistory')}</li>}
-              {messages.map(({ id, role, text, at, sender }, index) => (
-                <Fragment key={id}>
-                  {at && (
-                    <MessageTime
-                      at={at}
-                      previousAt={messages[index - 1]?.at}
-                      firstTopicMessage={complete && index === 0}
-                      today={today}
-                      language={language}
-                      t={t}
-                    />
-                  )}
-                  {role === 'user' ? (
-                    <li className={list['own']} aria-label={t('chat.you')}>{text}</li>
-                  ) : (
-                    <CachedReply text={text} sender={sender} look={avatar} name={name} />
-                  )}
-                </Fragment>
-              ))}
-            </ol>
+          <div className={timeline['frame']}>
+            <div className={list['scroller']} data-follows-end>
+              <div
+                role="group"
+                className={classes(list['list'], timeline['list'])}
+                style={userBubbleStyle(avatar?.color, isGroup ? 'group' : 'dm')}
+                aria-label={name}
+              >
+                {complete && <p className={timeline['beginning']}>{t('chat.noMoreHistory')}</p>}
+                {messages.map(({ id, role, text, at, sender }, index) => (
+                  <div key={id} className={timeline['row']}>
+                    {at && (
+                      <MessageTime
+                        at={at}
+                        previousAt={messages[index - 1]?.at}
+                        firstTopicMessage={complete && index === 0}
+                        today={today}
+                        language={language}
+                        t={t}
+                      />
+                    )}
+                    {role === 'user' ? (
+                      <div className={message['own']}>{text}</div>
+                    ) : (
+                      <CachedReply text={text} sender={sender} look={avatar} name={name} />
+                    )}
+                  </div>
+                ))}
+              </div>
+            </div>
           </div>
         </>
       ) : (
@@ -72,7 +81,7 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
           <p>&nbsp;</p>
         </div>
       )}
-      <footer className={composer['footer']}>
+      <footer className={area['area']}>
         <div className={composer['box']}>
           <textarea className={composer['input']} rows={1} disabled aria-label={placeholder} placeholder={placeholder} />
           <IconButton variant="circle" label={t('chat.send')} disabled>

@@ -1,7 +1,7 @@
 import type { SnapshotConversation } from '../../base/startup/display.ts'
-import list from '../../chat/MessageList.module.css'
-import { Paragraphs } from '../../chat/Paragraphs.tsx'
 import { CachedAvatar } from '../../kit/CachedAvatar.tsx'
+import message from '../../messages/ChatMessage.module.css'
+import { Paragraphs } from '../../messages/Paragraphs.tsx'
 
 export interface CachedReplyProps {
   text: string
@@ -13,12 +13,12 @@ export interface CachedReplyProps {
 
 export function CachedReply({ text, sender, look, name }: CachedReplyProps) {
   return (
-    <li className={list['reply']} aria-label={sender?.name ?? name}>
+    <div className={message['reply']} aria-label={sender?.name ?? name}>
       <CachedAvatar look={sender?.avatar ?? look} size={28} label="" />
-      <div className={list['text']}>
-        {sender && <p className={list['note']}>{sender.name}</p>}
+      <div className={message['text']}>
+        {sender && <p className={message['note']}>{sender.name}</p>}
         <Paragraphs text={text} />
       </div>
-    </li>
+    </div>
   )
 }

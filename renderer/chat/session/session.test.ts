@@ -6,7 +6,7 @@ import { Methods } from '#contract/methods.ts'
 
 import { connectedPeers } from '../../common/testPeers.ts'
 import { chatController, type ChatController } from './controllers.ts'
-import { asShown } from './session.ts'
+import { appendReplyDelta } from './session.ts'
 
 const botId = crypto.randomUUID()
 const topicId = crypto.randomUUID()
@@ -15,6 +15,8 @@ const [a, b] = [crypto.randomUUID(), crypto.randomUUID()]
 const time = '2026-03-05T09:00:00.000Z'
 const message = (id: string, role: 'user' | 'assistant', content: string, status: Message['status'] = 'done'): Message =>
   ({ id, conversationId: topicId, role, content, status, errorCode: null, runId, usage: null, createdAt: time, updatedAt: time })
+
+const outgoing = (text: string, id: string = crypto.randomUUID()) => ({ id, text, files: [], stored: [] })
 
 /** A brain with these messages, and the conversation as the page has read it. */
 async function open(...stored: readonly Message[]) {
@@ -58,7 +60,7 @@ test('a history that was read anew neither loses nor repeats a message on its wa
   const [hello] = chat.getSnapshot().messages
   const refused = Promise.withResolvers<never>()
   brain.handle('chat.send', () => refused.promise)
-  const mine = { id: crypto.randomUUID(), text: 'Wait' }
+  const mine = outgoing('Wait')
   const sending = chat.send(mine)
   say('two ')
   history.messages = [message(a, 'user', 'Hello'), message(b, 'assistant', 'One two ', 'streaming')]
@@ -79,9 +81,9 @@ test('a history that was read anew neither loses nor repeats a message on its wa
 test('a text that is too long is given back with the reason, and a shorter one can follow', async () => {
   const { brain, chat } = await open()
   brain.handle('chat.send', ({ clientMessageId = a }) => ({ userMessageId: clientMessageId, assistantMessageId: b, runId }))
-  expect(await chat.send({ id: a, text: 'x'.repeat(100_001) })).toBe(false)
+  expect(await chat.send(outgoing('x'.repeat(100_001), a))).toBe(false)
   expect(chat.getSnapshot()).toMatchObject({ messages: [], requestError: { messageId: a, code: 'message_too_long' } })
-  expect(await chat.send({ id: a, text: 'x'.repeat(100_000) })).toBe(true)
+  expect(await chat.send(outgoing('x'.repeat(100_000), a))).toBe(true)
   expect(chat.getSnapshot().requestError).toBeUndefined()
 })
 
@@ -97,8 +99,7 @@ test('a conversation that nobody looks at goes on until its reply has ended', as
   expect(texts(chat)).toEqual(['One two'])
 })
 
-test('what a reply said before its answer stands apart, as it did while it was written', () => {
-  const stored = { ...message(b, 'assistant', 'Let me look.It is there.'), usage: { progressTextStart: 12 } }
-  expect(asShown(stored).content).toBe('Let me look.\n\nIt is there.')
-  expect(asShown({ ...stored, usage: null })).toEqual({ ...stored, usage: null })
+test('what a reply said before its answer is told apart from it', () => {
+  const spoken = appendReplyDelta(message(b, 'assistant', 'Let me look.', 'streaming'), { text: 'It is there.', newReply: true })
+  expect(spoken).toMatchObject({ content: 'Let me look.It is there.', usage: { progressTextStart: 12 } })
 })

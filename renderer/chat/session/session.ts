@@ -1,6 +1,8 @@
 import { MAX_MESSAGE_TEXT } from '#contract/chat/limits.ts'
 import type { Message } from '#contract/chat/message.ts'
-import { replyProgressStart } from '#contract/chat/usage.ts'
+import { recordedFacts } from '#contract/chat/usage.ts'
+import type { Events } from '#contract/events.ts'
+import type { Payload } from '#contract/rpc/tables.ts'
 
 import { type BrainPeer, isDisconnected } from '../../base/rpc.ts'
 import { Store } from '../../base/stores/store.ts'
@@ -8,7 +10,7 @@ import { keepRecords } from '../../base/stores/unchanged.ts'
 import type { Outgoing } from '../../common/composerDrafts.ts'
 import { failureCode } from '../../common/failureText.ts'
 import { chatReadCache } from './readCache.ts'
-import { type ChatMessage, type ChatSnapshot, type ChatTarget, newChat } from './snapshot.ts'
+import { type ChatSnapshot, type ChatTarget, newChat } from './snapshot.ts'
 
 const HISTORY_LENGTH = 200
 
@@ -25,7 +27,7 @@ export class ChatSession extends Store<ChatSnapshot> {
   #read: Promise<void> | undefined
   /** Messages of this page that the brain may not know yet. */
   readonly #sending = new Set<string>()
-  readonly #pieces = new Map<string, string>()
+  #pieces: Piece[] = []
   #frame = 0
 
   /** Begins with what an earlier brain told of the same conversation, where there is any. */
@@ -53,7 +55,7 @@ export class ChatSession extends Store<ChatSnapshot> {
    * Sends a text, shown while it is still on its way, and tells whether it arrived. The brain takes what comes twice under one
    * id for one message.
    */
-  readonly send = async ({ id, text }: Outgoing): Promise<boolean> => {
+  readonly send = async ({ id, text, files, stored, replyTo }: Outgoing): Promise<boolean> => {
     if (text.length > MAX_MESSAGE_TEXT) {
       this.patch({ requestError: { messageId: id, code: 'message_too_long' } })
       return false
@@ -62,12 +64,19 @@ export class ChatSession extends Store<ChatSnapshot> {
     const topicId = this.#topicId
     this.#sending.add(id)
     this.patch({ pending: true, requestError: undefined })
-    this.#put({ id, role: 'user', content: text, status: 'done', errorCode: null, createdAt: new Date().toISOString() })
+    const now = new Date().toISOString()
+    this.#put({
+      id, conversationId: topicId ?? '', role: 'user', content: text, status: 'done', runId: null, errorCode: null,
+      usage: null, attachments: [...stored], createdAt: now, updatedAt: now,
+    })
     try {
       const sent = await this.#peer.call('chat.send', {
         botId,
         text,
         clientMessageId: id,
+        ...(files.length > 0 && { attachments: files.map(({ input }) => input) }),
+        ...(stored.length > 0 && { attachmentIds: stored.map((file) => file.id) }),
+        ...(replyTo && { replyToMessageId: replyTo.id }),
         ...(topicId !== undefined && { topicId }),
         ...(this.#isDraft && { newTopic: true }),
       })
@@ -82,6 +91,13 @@ export class ChatSession extends Store<ChatSnapshot> {
       this.patch({ pending: this.#sending.size > 0 })
       if (!this.isFollowed) this.unfollowed()
     }
+  }
+
+  /** Sends a text again, with files that are stored already. */
+  readonly retry = async (text: string, attachmentIds: readonly string[]): Promise<boolean> => {
+    const files = this.getSnapshot().messages.flatMap(({ attachments = [] }) => attachments)
+    const stored = attachmentIds.flatMap((id) => files.find((file) => file.id === id) ?? [])
+    return this.send({ id: crypto.randomUUID(), text, files: [], stored })
   }
 
   readonly abort = async (): Promise<void> => {
@@ -133,7 +149,7 @@ export class ChatSession extends Store<ChatSnapshot> {
         (reading) => this.#peer.call('chat.history', params, { signal: reading }),
         signal,
       )
-      if (!signal.aborted) this.#load(stored.map(asShown))
+      if (!signal.aborted) this.#load(stored)
     } catch (error) {
       // Without a brain there is nothing to tell: the next one is asked again.
       if (!signal.aborted && !isDisconnected(error)) this.patch({ loading: false, historyError: true })
@@ -142,12 +158,12 @@ export class ChatSession extends Store<ChatSnapshot> {
 
   /** Takes the stored messages, which hold every piece that has come so far. */
   #load(stored: readonly Message[]): void {
-    this.#pieces.clear()
+    this.#pieces = []
     const { messages, conversationId } = this.getSnapshot()
     const known = new Set(stored.map(({ id }) => id))
     const unknown = messages.filter(({ id }) => this.#sending.has(id) && !known.has(id))
     this.patch({
-      messages: keepRecords<ChatMessage>(messages, [...stored, ...unknown], ({ id }) => id),
+      messages: keepRecords<Message>(messages, [...stored, ...unknown], ({ id }) => id),
       runId: stored.findLast(({ status }) => status === 'streaming')?.runId ?? undefined,
       conversationId: stored.at(-1)?.conversationId ?? conversationId,
       hasMore: stored.length === HISTORY_LENGTH,
@@ -161,10 +177,10 @@ export class ChatSession extends Store<ChatSnapshot> {
     const peer = this.#peer
     return [
       peer.on('chat.message', (event) => {
-        if (this.#matches(event)) this.#put(asShown(event.message))
+        if (this.#matches(event)) this.#put(event.message)
       }),
       peer.on('chat.delta', (event) => {
-        if (this.#matches(event)) this.#append(event.messageId, event.newReply ? `\n\n${event.text}` : event.text)
+        if (this.#matches(event)) this.#append(event)
       }),
       peer.on('chat.done', (event) => {
         if (this.#matches(event)) this.#end(event.messageId, { status: event.stopReason === 'aborted' ? 'aborted' : 'done', errorCode: null })
@@ -184,18 +200,20 @@ export class ChatSession extends Store<ChatSnapshot> {
     return topicId === undefined ? !this.#isDraft || this.#sending.size > 0 : conversationId === topicId
   }
 
-  #put(message: ChatMessage): void {
+  #put(message: Message): void {
     const { messages } = this.getSnapshot()
     const index = messages.findIndex(({ id }) => id === message.id)
     this.patch({ messages: index < 0 ? [...messages, message] : messages.with(index, message) })
   }
 
-  #append(id: string, text: string): void {
-    this.#pieces.set(id, (this.#pieces.get(id) ?? '') + text)
+  #append(piece: Piece): void {
+    const last = this.#pieces.at(-1)
+    if (last?.messageId === piece.messageId && !piece.newReply) this.#pieces.splice(-1, 1, { ...last, text: last.text + piece.text })
+    else this.#pieces.push(piece)
     this.#frame ||= requestAnimationFrame(() => this.#flush())
   }
 
-  #end(id: string, result: Pick<ChatMessage, 'status' | 'errorCode'>): void {
+  #end(id: string, result: Pick<Message, 'status' | 'errorCode'>): void {
     this.#flush()
     const message = this.getSnapshot().messages.find((candidate) => candidate.id === id)
     if (message) this.#put({ ...message, ...result })
@@ -205,15 +223,19 @@ export class ChatSession extends Store<ChatSnapshot> {
   #flush(): void {
     cancelAnimationFrame(this.#frame)
     this.#frame = 0
-    if (this.#pieces.size === 0) return
-    const messages = this.getSnapshot().messages.map((message) => {
-      const piece = this.#pieces.get(message.id)
-      return piece === undefined ? message : { ...message, content: message.content + piece }
-    })
-    this.#pieces.clear()
-    this.patch({ messages })
+    if (this.#pieces.length === 0) return
+    const grown = [...this.getSnapshot().messages]
+    for (const piece of this.#pieces) {
+      const index = grown.findLastIndex(({ id }) => id === piece.messageId)
+      const message = grown[index]
+      if (message) grown[index] = appendReplyDelta(message, piece)
+    }
+    this.#pieces = []
+    this.patch({ messages: grown })
   }
 }
+
+type Piece = Pick<Payload<Events, 'chat.delta'>, 'messageId' | 'text' | 'newReply'>
 
 interface Route {
   botId?: string | undefined
@@ -222,9 +244,9 @@ interface Route {
   threadId?: string | undefined
 }
 
-/** A stored message as it is shown: what was said on the way to an answer stands apart from it. */
-export function asShown<Stored extends Message>(message: Stored): Stored {
+/** A reply with the next piece of its text. What came before a new part was only said on the way. */
+export function appendReplyDelta(message: Message, { text, newReply }: { text: string; newReply?: boolean | undefined }): Message {
   const { content } = message
-  const start = replyProgressStart(message, content)
-  return start === 0 ? message : { ...message, content: `${content.slice(0, start)}\n\n${content.slice(start)}` }
+  const usage = newReply ? { ...recordedFacts(message), progressTextStart: content.length } : message.usage
+  return { ...message, content: content + text, usage }
 }

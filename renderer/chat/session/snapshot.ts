@@ -7,8 +7,6 @@ export interface ChatTarget {
   draftId?: string | undefined
 }
 
-export type ChatMessage = Pick<Message, 'id' | 'role' | 'content' | 'status' | 'errorCode' | 'createdAt'>
-
 /** What a screen can show of a conversation. */
 export interface ChatSnapshot {
   /** The topic, as soon as it is known. */
@@ -16,7 +14,7 @@ export interface ChatSnapshot {
   /** The run that answers at the moment. */
   runId?: string | undefined
   /** Oldest first. */
-  messages: readonly ChatMessage[]
+  messages: readonly Message[]
   /** There are older messages than these. */
   hasMore: boolean
   loading: boolean

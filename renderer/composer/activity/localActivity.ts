@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react'
 
+import type { Approval } from '#contract/approvals/approval.ts'
 import type { Events } from '#contract/events.ts'
 import type { Payload } from '#contract/rpc/tables.ts'
 import type { ToolStatus } from '#contract/tools/toolCall.ts'
@@ -22,6 +23,8 @@ export interface LiveToolStep extends Omit<ToolEvent, 'phase' | 'output' | 'exit
 export type RunActivity = Exclude<ActivityEvent, { phase: 'clear' }> & { startedAt: number }
 
 export interface LocalActivityState {
+  /** What the Bot asked for, answered or not. */
+  approvals: readonly Approval[]
   tools: readonly LiveToolStep[]
   /** That of the reply that began last. */
   runActivity?: RunActivity | undefined
@@ -40,7 +43,7 @@ export class LocalActivity extends Store<LocalActivityState> {
   #timer: number | undefined
 
   constructor(peer: BrainPeer, botId: string) {
-    super({ tools: [] })
+    super({ approvals: [], tools: [] })
     this.#peer = peer
     this.#botId = botId
   }

@@ -1,5 +1,5 @@
-import styles from './MessageList.module.css'
+import styles from './ChatMessage.module.css'
 
-/** Apart, because a growing text that is one piece is laid out anew from its beginning for every frame. */
+/** A reply's text before there is anything that could read its Markdown. */
 export const Paragraphs = ({ text }: { text: string }) =>
   text.split('\n\n').map((paragraph, index) => <p key={index} className={styles['paragraph']}>{paragraph}</p>)

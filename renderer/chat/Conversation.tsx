@@ -1,0 +1,67 @@
+import type { Bot } from '#contract/bots/bot.ts'
+
+import { type Readable, useStore } from '../base/stores/store.ts'
+import { useDisplayConversation } from '../common/useDisplayConversation.ts'
+import type { LocalActivity, LocalActivityState } from '../composer/activity/localActivity.ts'
+import { BotAvatar } from '../kit/Avatar.tsx'
+import { StillAvatars } from '../kit/blinking.ts'
+import { useT } from '../kit/texts.ts'
+import { NO_NOTICES } from '../messages/notices/placedNotices.ts'
+import styles from './ChatScreen.module.css'
+import type { Chat } from './session/useChat.ts'
+import { Timeline } from './timeline/Timeline.tsx'
+import { Unreadable } from './Unreadable.tsx'
+
+const noActivity: LocalActivityState = { approvals: [], tools: [] }
+const nothing: Readable<LocalActivityState> = { getSnapshot: () => noActivity, subscribe: () => () => {} }
+
+export interface ConversationProps {
+  bot: Bot
+  chat: Chat
+  live?: LocalActivity | undefined
+}
+
+/** What was said so far, or what stands in its place. */
+export function Conversation({ bot, chat: { source, controller }, live }: ConversationProps) {
+  const { messages, runId, conversationId, hasMore, historyReady, historyError } = useStore(source, (state) => state)
+  const activity = useStore(live ?? nothing, (state) => state)
+  const complete = historyReady && !hasMore
+  const failed = historyError && !historyReady
+  useDisplayConversation({
+    botId: bot.id,
+    topicId: conversationId,
+    name: bot.name,
+    bot,
+    complete,
+    messages,
+    ready: historyReady,
+    failed,
+    visible: true,
+  })
+  if (failed) return <Unreadable onRetry={() => void controller?.reload()} />
+  if (!historyReady) return <div className={styles['space']} />
+  if (messages.length === 0) return <Greeting bot={bot} />
+  return (
+    <StillAvatars value>
+      <Timeline
+        name={bot.name}
+        messages={messages}
+        beginning={complete ? 'complete' : 'more'}
+        runId={runId}
+        notices={NO_NOTICES}
+        activity={activity}
+      />
+    </StillAvatars>
+  )
+}
+
+function Greeting({ bot }: { bot: Bot }) {
+  const t = useT()
+  return (
+    <div className={styles['greeting']}>
+      <BotAvatar bot={bot} size={72} />
+      <h1>{t('chat.greeting')}</h1>
+      <p>{t('chat.greetingHint', { name: bot.name })}</p>
+    </div>
+  )
+}

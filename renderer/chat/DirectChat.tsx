@@ -1,0 +1,69 @@
+import { useMemo } from 'react'
+
+import type { Bot } from '#contract/bots/bot.ts'
+
+import { useNavigation } from '../base/navigation.ts'
+import { useStore } from '../base/stores/store.ts'
+import { useLocalActivity } from '../composer/activity/localActivity.ts'
+import { SplitPane } from '../kit/SplitPane.tsx'
+import { useT } from '../kit/texts.ts'
+import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
+import { SidePane } from '../sidePane/SidePane.tsx'
+import { useSidePane } from '../sidePane/useSidePane.ts'
+import { ChatHeader } from './ChatHeader.tsx'
+import styles from './ChatScreen.module.css'
+import { ComposerArea } from './ComposerArea.tsx'
+import { Conversation } from './Conversation.tsx'
+import type { ChatTarget } from './session/snapshot.ts'
+import { useChat } from './session/useChat.ts'
+import { userBubbleStyle } from './userBubble.ts'
+
+const PANE_WIDTH = 420
+const WIDE_PANE = 720
+
+/** A conversation with one Bot. What changes with every piece of a reply is followed further down, by whoever shows it. */
+export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
+  const t = useT()
+  const { openBotPanel, openSettings } = useNavigation()
+  const chat = useChat(target)
+  const { source, controller } = chat
+  const conversationId = useStore(source, (state) => state.conversationId)
+  const busy = useStore(source, ({ pending, runId }) => pending || runId !== undefined)
+  const isNew = useStore(source, ({ historyReady, messages }) => historyReady && messages.length === 0)
+  const live = useLocalActivity(bot.id)
+  const pane = useSidePane(true)
+  const scene = useMemo(
+    (): MessageScene => ({
+      botId: bot.id,
+      bot,
+      name: bot.name,
+      conversationId,
+      live,
+      retry: (text, attachmentIds) => void controller?.retry(text, attachmentIds),
+      openModels: () => openBotPanel(bot.id, 'details', true),
+      openCredentials: () => openSettings('models'),
+    }),
+    [bot, conversationId, live, controller, openBotPanel, openSettings],
+  )
+  const state = useMemo(() => ({ busy, readOnly: false }), [busy])
+  return (
+    <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
+      <MessageSceneContext value={scene}>
+        <MessageStateContext value={state}>
+          <SplitPane
+            label={t('sidePane.edge')}
+            size={pane.wide ? WIDE_PANE : PANE_WIDTH}
+            onSizeChange={() => {}}
+            pane={pane.open && <SidePane pane={pane} slots={[]} />}
+          >
+            <div className={styles['screen']}>
+              {!isNew && <ChatHeader bot={bot} state={busy ? 'working' : 'idle'} />}
+              <Conversation bot={bot} chat={chat} live={live} />
+              <ComposerArea bot={bot} chat={chat} target={target} />
+            </div>
+          </SplitPane>
+        </MessageStateContext>
+      </MessageSceneContext>
+    </main>
+  )
+}

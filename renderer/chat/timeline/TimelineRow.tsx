@@ -1,0 +1,36 @@
+import { useTexts } from '../../kit/texts.ts'
+import { ChatMessage } from '../../messages/ChatMessage.tsx'
+import { NoticeLines } from '../../messages/notices/NoticeLines.tsx'
+import { useToday } from '../useToday.ts'
+import { MessageTime } from './MessageTime.tsx'
+import type { BeginningRow, MessageRow, TimelineRow } from './rows.ts'
+import styles from './Timeline.module.css'
+
+export function Row({ item }: { item: TimelineRow }) {
+  switch (item.kind) {
+    case 'beginning':
+      return <Beginning {...item} />
+    case 'message':
+      return <MessageWithTime item={item} />
+    case 'end':
+      return <div className={styles['row']}><NoticeLines notices={item.notices} /></div>
+  }
+}
+
+function Beginning({ state }: BeginningRow) {
+  const { t } = useTexts()
+  return state === 'complete' && <p className={styles['beginning']}>{t('chat.noMoreHistory')}</p>
+}
+
+function MessageWithTime({ item }: { item: MessageRow }) {
+  const { kind: _kind, id: _id, previousAt, isFirst, notices, ...shown } = item
+  const { language, t } = useTexts()
+  const today = useToday()
+  return (
+    <div className={styles['row']}>
+      {notices && <NoticeLines notices={notices} />}
+      <MessageTime at={shown.message.createdAt} previousAt={previousAt} firstTopicMessage={isFirst} today={today} language={language} t={t} />
+      <ChatMessage {...shown} />
+    </div>
+  )
+}

@@ -1,0 +1,90 @@
+import type { Message } from '#contract/chat/message.ts'
+import type { ChatNotice } from '#contract/notices/notice.ts'
+
+import type { LocalActivityState } from '../../composer/activity/localActivity.ts'
+import type { PlacedNotices } from '../../messages/notices/placedNotices.ts'
+import type { MessageActivity, ShownMessage, TurnPosition } from '../../messages/shownMessage.ts'
+import { keepAlike } from './alike.ts'
+import { groupActivity } from './groupActivity.ts'
+import { retryInputs } from './retryInputs.ts'
+import { turnPositions } from './turnPositions.ts'
+
+/** What comes before the first message that is there. */
+export interface BeginningRow {
+  kind: 'beginning'
+  id: 'beginning'
+  state: 'complete' | 'more' | 'reading'
+}
+
+export interface MessageRow extends ShownMessage {
+  kind: 'message'
+  id: string
+  previousAt?: string | undefined
+  /** The topic begins with it. */
+  isFirst: boolean
+  /** Those that stand before it. */
+  notices?: readonly ChatNotice[] | undefined
+}
+
+/** What happened since the last message. */
+export interface EndRow {
+  kind: 'end'
+  id: 'end'
+  notices: readonly ChatNotice[]
+}
+
+export type TimelineRow = BeginningRow | MessageRow | EndRow
+
+export interface TimelineContent {
+  messages: readonly Message[]
+  beginning: BeginningRow['state']
+  /** The run that is at work. */
+  runId?: string | undefined
+  notices: PlacedNotices
+  activity: LocalActivityState
+  /** To whom the person was led. */
+  highlight?: { messageId: string; toolCallId?: string | undefined } | undefined
+}
+
+/** Makes the rows of one conversation. One in which nothing changed stays the same object, so that only the others are drawn. */
+export function createRows(): (content: TimelineContent) => readonly TimelineRow[] {
+  let turns = new Map<string, TurnPosition>()
+  let activities = new Map<string, MessageActivity>()
+  let rows = new Map<string, TimelineRow>()
+  return (content) => {
+    turns = keepAlike(turns, turnPositions(content.messages))
+    activities = keepAlike(activities, groupActivity(content.activity))
+    rows = keepAlike(rows, new Map(rowsOf(content, turns, activities).map((row) => [row.id, row])))
+    return [...rows.values()]
+  }
+}
+
+function rowsOf(
+  { messages, beginning, runId, notices, highlight }: TimelineContent,
+  turns: ReadonlyMap<string, TurnPosition>,
+  activities: ReadonlyMap<string, MessageActivity>,
+): TimelineRow[] {
+  const retries = retryInputs(messages)
+  const rows: TimelineRow[] = messages.length > 0 ? [{ kind: 'beginning', id: 'beginning', state: beginning }] : []
+  messages.forEach((message, index) => {
+    const { id, role, status } = message
+    if (message.imported && !message.content && !message.attachments?.length) return
+    const isOfOtherRun = runId !== undefined && message.runId !== null && message.runId !== runId
+    rows.push({
+      kind: 'message',
+      id,
+      message,
+      previousAt: messages[index - 1]?.createdAt,
+      isFirst: index === 0 && beginning === 'complete',
+      notices: notices.before.get(id),
+      turn: turns.get(id),
+      activity: activities.get(id),
+      retry: retries.get(id),
+      isQueued: role === 'assistant' && status === 'streaming' && isOfOtherRun,
+      isHandedOver: message.runId !== null && notices.waitingRuns.has(message.runId),
+      highlight: highlight?.messageId === id ? highlight : undefined,
+    })
+  })
+  if (notices.tail.length > 0) rows.push({ kind: 'end', id: 'end', notices: notices.tail })
+  return rows
+}

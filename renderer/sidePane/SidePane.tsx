@@ -1,0 +1,91 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+
+import type { TextKey } from '#contract/text/dictionary.ts'
+
+import { IconButton } from '../kit/Button.tsx'
+import { CloseButton } from '../kit/CloseButton.tsx'
+import { Icon, type IconName } from '../kit/Icon.tsx'
+import { IconTile, type TileTone } from '../kit/IconTile.tsx'
+import { useT } from '../kit/texts.ts'
+import styles from './SidePane.module.css'
+import type { SidePaneHandle, SidePaneTab } from './useSidePane.ts'
+
+/** What a screen shows in one tab; without content the tab says that it is empty. */
+export interface SidePaneSlot {
+  id: SidePaneTab
+  content?: ReactNode
+  /** In place of the tab's own name. */
+  title?: string | undefined
+}
+
+export interface SidePaneProps {
+  pane: SidePaneHandle
+  slots: readonly SidePaneSlot[]
+}
+
+const tabs: Record<SidePaneTab, { label: TextKey; icon: IconName; tone: TileTone }> = {
+  tasks: { label: 'agentWork.tasks', icon: 'plan', tone: 'amber' },
+  changes: { label: 'sidePane.changes', icon: 'edit', tone: 'green' },
+  browser: { label: 'sidePane.browser', icon: 'globe', tone: 'blue' },
+  preview: { label: 'preview.title', icon: 'file', tone: 'violet' },
+}
+
+/** Stands beside a conversation, with one of its tabs. */
+export function SidePane({ pane, slots }: SidePaneProps) {
+  const t = useT()
+  const root = useFocusInside()
+  const slot = slots.find(({ id }) => id === pane.tab)
+  const { label, icon, tone } = tabs[pane.tab]
+  const title = slot?.title ?? t(label)
+  // The browser has a bar of its own, and leaves the full screen before it closes.
+  const hasOwnHeader = pane.tab === 'browser' && !!slot?.content
+
+  const pressKey = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape' || event.defaultPrevented || hasOwnHeader) return
+    event.preventDefault()
+    event.stopPropagation()
+    pane.close()
+  }
+  return (
+    <aside ref={root} aria-label={title} data-wide={pane.wide} className={styles['pane']} onKeyDown={pressKey}>
+      {!hasOwnHeader && (
+        <header className={styles['header']}>
+          <h2 title={slot?.title}>{title}</h2>
+          <IconButton
+            variant="ghost"
+            label={t(pane.wide ? 'sidePane.narrow' : 'sidePane.wide')}
+            title={t(pane.wide ? 'sidePane.narrowTitle' : 'sidePane.wideTitle')}
+            aria-pressed={pane.wide}
+            onClick={pane.toggleWide}
+          >
+            <Icon name={pane.wide ? 'chevronRight' : 'back'} size={16} />
+          </IconButton>
+          <CloseButton label={t('sidePane.close')} onClick={pane.close} />
+        </header>
+      )}
+      {slot?.content ?? (
+        <div role="status" className={styles['empty']}>
+          <IconTile icon={icon} tone={tone} size="lg" />
+          <strong>{t(`sidePane.emptyTitle.${pane.tab}`)}</strong>
+          <p>{t(`sidePane.empty.${pane.tab}`)}</p>
+        </div>
+      )}
+    </aside>
+  )
+}
+
+/** Brings the focus into the pane, and back to where it was when the pane goes. */
+function useFocusInside() {
+  const root = useRef<HTMLElement>(null)
+  useEffect(() => {
+    const pane = root.current
+    const before = document.activeElement
+    pane?.querySelector('button')?.focus({ preventScroll: true })
+    return () => {
+      const { activeElement } = document
+      const isFree = activeElement === document.body || pane?.contains(activeElement)
+      if (isFree && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    }
+  }, [])
+  return root
+}
