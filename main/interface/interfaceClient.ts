@@ -18,6 +18,7 @@ import { createGuiHost, type GuiHost } from './guiHost.ts'
 import { InterfaceDesktop } from './interfaceDesktop.ts'
 import { LaunchTimeline } from './launchTimeline.ts'
 import { isAppUrl, parseAppUrl } from './links/appUrl.ts'
+import { isProviderImportUrl, parseProviderImportUrl } from './links/providerImportUrl.ts'
 import { registerAppUrlScheme } from './links/registerScheme.ts'
 import { OwnerLauncher } from './ownerLauncher.ts'
 import { OwnerLink } from './ownerLink.ts'
@@ -52,6 +53,7 @@ export class InterfaceClient {
     relaunchAfterExit: false,
   }
   #startupFailure: string | undefined
+  #hasOffer = false
   /** The attach has ended, one way or the other: from now on a quit goes through the exit. */
   started = false
 
@@ -191,12 +193,15 @@ export class InterfaceClient {
     shell.app.onSecondLaunch((argv) => {
       reopen()
       this.#follow(argv.find(isAppUrl))
+      this.#offerProvider(argv)
     })
     shell.app.onOpenUrl((url) => {
-      if (!isAppUrl(url)) return
-      reopen()
-      this.#follow(url)
+      if (isAppUrl(url) || isProviderImportUrl(url)) reopen()
+      this.#follow(isAppUrl(url) ? url : undefined)
+      this.#offerProvider([url])
     })
+    this.#offerProvider(shell.app.argv)
+    this.#owned.add(...[window.onHide, window.onNavigated].map((event) => event(() => this.#dropOffer())))
     void registerAppUrlScheme({ platform: process.platform, dev, env: originalEnv, executable: shell.app.executable, logger })
     shell.app.onActivate(reopen)
     this.#business.statusChanged()
@@ -304,6 +309,19 @@ export class InterfaceClient {
     const target = link && parseAppUrl(link)
     if (target) this.#navigate(target)
     else if (link?.startsWith('veskbot://import')) this.#options.logger.warn('Invalid role import URL')
+  }
+
+  /** Another application's link to a model provider: the owner has the person decide on it. */
+  #offerProvider(argv: readonly string[]): void {
+    const link = argv.find(isProviderImportUrl)
+    if (link === undefined || this.#state.quitting) return
+    this.#hasOffer = true
+    this.#tell({ type: 'provider-import', intent: parseProviderImportUrl(link) }, 'Provider import unavailable')
+  }
+
+  #dropOffer(): void {
+    if (this.#hasOffer && !this.#state.quitting) this.#tell({ type: 'provider-import-dismiss' }, 'Provider import dismissal unavailable')
+    this.#hasOffer = false
   }
 
   #navigate(target: ShellNavigation): void {

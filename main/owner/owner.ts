@@ -21,6 +21,7 @@ import { OwnerClients } from './ownerClients.ts'
 import { OwnerDesktop } from './ownerDesktop.ts'
 import { OwnerPreferences } from './ownerPreferences.ts'
 import { OwnerState } from './ownerState.ts'
+import { ProviderImportReview } from './providerImportReview.ts'
 import { type BackgroundServer, createBackgroundServer } from './server/server.ts'
 import { type StopReason, StopReport } from './stopReport.ts'
 
@@ -58,6 +59,7 @@ class BackgroundOwner implements ControlledOwner {
   readonly desktop: OwnerDesktop
   readonly routines: RoutineHost
   readonly cycle: BrainCycle
+  readonly providerImport: ProviderImportReview
   readonly #options: OwnerOptions
   readonly #stopReport: StopReport
   readonly #events = new Disposables()
@@ -119,7 +121,10 @@ class BackgroundOwner implements ControlledOwner {
       descriptor,
       methods: Methods,
       control: (client, control) => answerControl(this, client, control),
-      disconnected: (id, pid) => this.clients.disconnected(id, pid),
+      disconnected: (id, pid) => {
+        this.providerImport.dismiss(id)
+        return this.clients.disconnected(id, pid)
+      },
       failed: () => logger.error('Background client drain failed'),
       log: (reason) => logger.warn(`Background socket dropped: ${reason}`),
       requestTimedOut: (method) => logger.warn({ module: 'background', event: 'request_timeout', method }),
@@ -132,6 +137,7 @@ class BackgroundOwner implements ControlledOwner {
       broadcast: (message) => this.server.broadcast(message),
       quit: () => void this.#stop('tray_quit').catch(() => {}),
     })
+    this.providerImport = new ProviderImportReview({ open: () => this.desktop.open(), logger })
     this.routines = new RoutineHost({
       platform,
       power: shell.power,
@@ -239,6 +245,7 @@ class BackgroundOwner implements ControlledOwner {
     this.#stopReport.requested(failure)
     this.state.update({ lifecycle: 'stopping' })
     this.clients.dispose()
+    this.providerImport.dispose()
     // Whoever waits for an owner that can't start is told so by its window, which must stay for that.
     if (!this.#startFailed) this.server.broadcast({ kind: 'quit', stop: true })
   }

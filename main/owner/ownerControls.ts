@@ -13,6 +13,7 @@ import type { OwnerClients } from './ownerClients.ts'
 import type { OwnerDesktop } from './ownerDesktop.ts'
 import type { OwnerPreferences } from './ownerPreferences.ts'
 import type { OwnerState } from './ownerState.ts'
+import type { ProviderImportReview } from './providerImportReview.ts'
 import type { ControlClient } from './server/client.ts'
 import type { BackgroundServer } from './server/server.ts'
 
@@ -27,6 +28,7 @@ export interface ControlledOwner {
   readonly clients: OwnerClients
   readonly desktop: OwnerDesktop
   readonly preferences: OwnerPreferences
+  readonly providerImport: ProviderImportReview
   readonly routines: RoutineHost
   readonly server: Pick<BackgroundServer, 'broadcast'>
   stopService: () => void
@@ -61,12 +63,17 @@ async function answerInOrder(owner: ControlledOwner, client: ControlClient, cont
   if (owner.signal.aborted) throw new RpcError(RpcErrorCodes.closed, 'background_stopping')
   switch (control.type) {
     case 'detach':
+      owner.providerImport.dismiss(client.id)
       await owner.clients.detach(client, control.stop ?? false)
       return record(owner)
     case 'blur':
       owner.clients.blur(client.id)
       return null
+    case 'provider-import':
+      owner.providerImport.offer(control.intent, client.id)
+      return null
     case 'provider-import-dismiss':
+      owner.providerImport.dismiss(client.id)
       return null
   }
   const brain = requireBrain(owner)
@@ -82,6 +89,8 @@ async function answerInOrder(owner: ControlledOwner, client: ControlClient, cont
     case 'ui-ready': {
       const target = owner.desktop.takeNavigation()
       if (target) brain.navigate(target)
+      // Not awaited: what others ask meanwhile would wait for the brain, too.
+      void owner.providerImport.present(client.id, brain)
       return null
     }
     case 'navigate':
@@ -94,9 +103,7 @@ async function answerInOrder(owner: ControlledOwner, client: ControlClient, cont
       // Only what a live island shows can be opened, and no client presents one yet.
       return null
     case 'provider-import-decide':
-      // No review begins yet, so each that a client names is gone: there is nothing to apply, and nothing left to cancel.
-      if (control.decision.botIds) throw new RpcError(RpcErrorCodes.invalidParams, 'provider_import_expired')
-      return { ok: true }
+      return owner.providerImport.resolve(client.id, control.decision)
     default:
       throw new RpcError(RpcErrorCodes.unsupported, 'background_control_unsupported')
   }
