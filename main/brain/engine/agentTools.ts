@@ -2,6 +2,7 @@ import { type AgentTool, type ExtensionApi, ExtensionHost } from '#platform/agen
 
 import type { Brain } from '../brain.ts'
 import { parametersOf, type Tool, type Tools } from '../tools/tool.ts'
+import { calls as words } from '../words/calls.ts'
 import { formOf } from './authorization.ts'
 import type { RunContext, RunRequest } from './runContext.ts'
 
@@ -35,7 +36,7 @@ function agentTool(name: string, tool: Tool, brain: Brain, run: RunContext): Age
     execute: async ({ id, input }, { signal }, update) => {
       const permit = run.permits.get(id)
       run.permits.delete(id)
-      if (permit?.form !== formOf(name, input)) throw new Error('Tool was not authorized / 工具未获授权')
+      if (permit?.form !== formOf(name, input)) throw new Error(words.notAuthorized)
       return execute(input, { id, signal, update, leave: permit.leave })
     },
   }

@@ -9,6 +9,7 @@ import type { ImagePart, TextPart } from '#platform/models/message.ts'
 import { resolveAttachmentPath } from '#store/messages/attachmentPath.ts'
 
 import type { Brain } from '../brain.ts'
+import { messages as words } from '../words/messages.ts'
 
 /** Of one file's text the model reads this many characters at most. */
 const MAX_TEXT = 200_000
@@ -81,8 +82,7 @@ function describe(botId: string, { kind, name, mimeType, bytes, sourceAttachment
   const text = bytes.toString('utf8')
   const sent = text.slice(0, MAX_TEXT)
   const cut = sent.length < text.length && { truncated: true, sentPercent: Math.floor((100 * sent.length) / text.length) }
-  const notice = cut ? '\n[The rest of the file is left out.]' : ''
-  return { ...common, metadata: { ...metadata, ...cut }, part: { type: 'text', text: `[Attached file: ${name}]\n${sent}${notice}\n[End of ${name}]` } }
+  return { ...common, metadata: { ...metadata, ...cut }, part: { type: 'text', text: words.file(name, sent, cut !== false) } }
 }
 
 const isText = (mimeType: string): boolean =>

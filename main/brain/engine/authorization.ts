@@ -1,4 +1,5 @@
 import type { Tool } from '../tools/tool.ts'
+import { calls as words } from '../words/calls.ts'
 import type { Leave } from '../tools/wants.ts'
 import type { RunContext } from './runContext.ts'
 
@@ -26,4 +27,4 @@ export const formOf = (name: string, input: unknown): string => JSON.stringify([
 export type Authorize = (call: WantedCall, run: RunContext) => Promise<Decision>
 
 export const refuseAll: Authorize = () =>
-  Promise.resolve({ allow: false, reason: 'Nobody can give this permission yet, so nothing ran. / 目前无法授予此权限，没有执行。' })
+  Promise.resolve({ allow: false, reason: words.nobodyDecides })

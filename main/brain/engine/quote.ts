@@ -2,6 +2,8 @@ import type { MessageQuote } from '#contract/chat/quote.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Store } from '#store/store.ts'
 
+import { messages as words } from '../words/messages.ts'
+
 const MAX_CONTENT = 2000
 
 /** The message that a new one answers, as it stays with that one. */
@@ -21,4 +23,4 @@ export function quoteOf(store: Store, topicId: string, messageId: string): Messa
 
 /** How the model sees it, in front of the person's own words. */
 export const quotedText = ({ role, sender, content }: MessageQuote): string =>
-  `[In reply to ${role === 'user' ? 'the person' : sender ?? 'the assistant'}:]\n${content.replaceAll(/^/gm, '> ')}\n\n`
+  words.quote(role === 'user' ? 'the person' : sender ?? 'the assistant', content)

@@ -1,6 +1,8 @@
-/** Why a tool call did not run. */
+/** Why a tool call did not run, or should not be made again. */
 export const calls = {
   refused: 'Tool approval failed / 无法完成工具审批',
+  nobodyDecides: 'Nobody can give this permission yet, so nothing ran. / 目前无法授予此权限，没有执行。',
+  notAuthorized: 'Tool was not authorized / 工具未获授权',
   stopped: 'Stopped / 已停止',
   tooSlow: 'The permission check took too long (the computer is busy), so nothing ran. Nothing was refused: try the same step again. / 权限检查超时（电脑太忙），这一步没有执行，也没有被拒绝，请再试一次。',
   unreadable: (error: string): string => [
@@ -22,4 +24,6 @@ export const calls = {
     user_confirmation_required: 'This needs a person\'s word, and nobody can be asked here, so nothing ran. / 这一步需要用户确认，但此处无法询问，没有执行。',
     changed: 'What was to be done had changed before it was allowed, so nothing ran. Look again and retry. / 在获得允许之前情况已发生变化，没有执行。请重新查看后再试。',
   } as Readonly<Record<string, string>>,
+  repeated: (times: number): string =>
+    `[The same call has given the same result ${times} times in a row. Do something else, or answer with what you know.]`,
 }

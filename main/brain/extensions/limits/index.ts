@@ -1,6 +1,7 @@
 import { type ToolMessage, textOf } from '#platform/models/message.ts'
 
 import { AgentError } from '../../engine/agentError.ts'
+import { calls as words } from '../../words/calls.ts'
 import { defineExtension } from '../extension.ts'
 
 /** More than any task was seen to need, and few enough that a model out of control costs little. */
@@ -45,7 +46,7 @@ export const extensions = defineExtension((api, _, { request: { limits = {} } })
     if (repetition >= MAX_REPETITION) run.abort(new AgentError('repeated_operation'))
     else if (failures >= MAX_FAILURES) run.abort(new AgentError('repeated_tool_failure'))
     if (repetition < REMARKED_REPETITION) return undefined
-    const text = `[The same call has given the same result ${repetition} times in a row. Do something else, or answer with what you know.]`
+    const text = words.repeated(repetition)
     return { message: { ...message, content: [...message.content, { type: 'text', text }] } }
   })
 })
