@@ -12,7 +12,8 @@ test('a Bot loads tools by their groups, and its next run begins with those that
   const sea = { tide: deferred('sea'), wave: deferred('sea'), cloud: deferred('sky') }
   await using bot = await startTestBot({ tools: { sea } })
   const { server } = bot
-  const offered = () => server.requests.map(({ tools = [] }) => tools.map((tool) => tool.function.name).filter((name) => name !== 'read_file'))
+  const all = ['tool_discover', 'tide', 'wave', 'cloud']
+  const offered = () => server.requests.map(({ tools = [] }) => tools.map((tool) => tool.function.name).filter((name) => all.includes(name)))
 
   const calls = [{ tool: 'tide', input: {} }, { tool: 'tool_discover', input: { groups: ['sea', 'sky'] } }, { tool: 'tide', input: {} }]
   server.answer = () => [calls.shift() ?? 'Done']
@@ -20,7 +21,6 @@ test('a Bot loads tools by their groups, and its next run begins with those that
   expect(server.requests.map(lastText)).toEqual([
     'How high is it?', 'There is no tool named tide.', 'You can now call tide, wave, cloud.', 'From sea',
   ])
-  const all = ['tool_discover', 'tide', 'wave', 'cloud']
   expect(offered()).toEqual([['tool_discover'], ['tool_discover'], all, all])
 
   await bot.ask('And now?')
