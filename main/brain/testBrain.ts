@@ -12,6 +12,7 @@ import type { RpcPort } from '#contract/rpc/port.ts'
 
 import { allowedFile } from '../host/opening/allowedFile.ts'
 import type { Logger } from '../log/logger.ts'
+import { withNamedRedaction } from '../log/namedRedaction.ts'
 import { createRedactor } from '../log/redactor.ts'
 import { createControlSource } from './process/controlSource.ts'
 import { type BrainHost, createBrainHost } from './process/hostClient.ts'
@@ -52,7 +53,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
     port: portOf(port2),
     host: desktop.host,
     logger,
-    redactor: createRedactor(),
+    redactor: withNamedRedaction(createRedactor()),
     signal: new AbortController().signal,
     requestSource: () => undefined,
     startupProgress: () => {},

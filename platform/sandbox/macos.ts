@@ -5,7 +5,7 @@ import { join } from 'node:path'
 
 import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment, proxyEnvironment } from './environment.ts'
-import { ProcessFamily } from './macProcesses.ts'
+import { ProcessFamily } from './processFamily.ts'
 import { openNetworkProxy } from './networkProxy.ts'
 import { closedPlaces, existing, programPlaces, protectedPlaces } from './places.ts'
 import type { SandboxOptions } from './sandbox.types.ts'

@@ -1,9 +1,6 @@
-import { StringDecoder } from 'node:string_decoder'
-
 /** Keeps the beginning and the end of a text that comes in pieces and may never stop. */
 export class BoundedText {
   readonly #limit: number
-  readonly #decoder = new StringDecoder('utf8')
   #start = ''
   #end = ''
   #dropped = 0
@@ -12,15 +9,12 @@ export class BoundedText {
     this.#limit = limit
   }
 
-  /** Gives the text of a piece, without a character whose bytes haven't all come. */
-  add(piece: Buffer): string {
-    const text = this.#decoder.write(piece)
+  add(text: string): void {
     const room = Math.ceil(this.#limit / 2) - this.#start.length
     this.#start += text.slice(0, room)
     this.#end += text.slice(Math.max(room, 0))
     // Shortened only now and then, since each time copies it.
     if (this.#end.length > 2 * this.#limit) this.#shorten()
-    return text
   }
 
   result(): { output: string; omitted: number } {

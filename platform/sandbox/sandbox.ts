@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import type { Server } from 'node:net'
+import { StringDecoder } from 'node:string_decoder'
 
 import { ExecError } from '../base/execError.ts'
 import { sleep } from '../base/wait.ts'
@@ -7,7 +8,8 @@ import type { ConfinedProcess } from './confinedProcess.ts'
 import { startOnLinux } from './linux.ts'
 import { BoundedText } from './output.ts'
 import { publish } from './publish.ts'
-import type { CommandEnd, SandboxedCommand, SandboxOptions } from './sandbox.types.ts'
+import type { CommandEnd, SandboxedCommand, SandboxOptions, SandboxRules } from './sandbox.types.ts'
+import { startUnconfined } from './unconfined.ts'
 
 export { availability, type ProtectionPackage, type SandboxAvailability } from './availability.ts'
 export type * from './sandbox.types.ts'
@@ -22,12 +24,23 @@ const GRACE_MS = 300
  */
 export async function spawn(command: string, options: SandboxOptions): Promise<SandboxedCommand> {
   options.signal?.throwIfAborted()
+  return follow(await start(command, options), options)
+}
+
+/** Runs a shell command with all that the person may do, for which they have to be asked. */
+export async function spawnUnconfined(command: string, options: Omit<SandboxOptions, keyof SandboxRules> & Pick<SandboxRules, 'cwd'>): Promise<SandboxedCommand> {
+  options.signal?.throwIfAborted()
+  return follow(startUnconfined(command, options), options)
+}
+
+function follow(confined: ConfinedProcess, options: Omit<SandboxOptions, keyof SandboxRules>): SandboxedCommand {
   const startedAt = performance.now()
-  const confined = await start(command, options)
   const { child } = confined
   const output = new BoundedText(options.maxOutput ?? MAX_OUTPUT)
+  const decoder = new StringDecoder('utf8')
   const onOutput = (piece: Buffer): void => {
-    const text = output.add(piece)
+    const text = decoder.write(piece)
+    output.add(text)
     if (text) options.onOutput?.(text)
   }
   // The second has only what the shell says of a command that it can't read.

@@ -13,6 +13,7 @@ import type { ParentPort } from '#platform/shell/child/parentPort.ts'
 
 import { logCrashes } from '../../log/crashes.ts'
 import { createLogger, type Logger } from '../../log/logger.ts'
+import { withNamedRedaction } from '../../log/namedRedaction.ts'
 import { createRedactor } from '../../log/redactor.ts'
 import { lockBrain } from '../../startup/brainLock.ts'
 import { bundleIdentity } from '../../startup/bundleIdentity.ts'
@@ -56,7 +57,7 @@ class BrainProcess {
   readonly #start: BrainStart
   readonly #bootstrap: BrainBootstrap
   readonly #ports: BrainPorts
-  readonly #redactor = createRedactor()
+  readonly #redactor = withNamedRedaction(createRedactor())
   readonly #logger: Logger
   readonly #hostPeer: HostPeer
   readonly #controls: ControlSource<RoutineControl>

@@ -5,7 +5,7 @@ import type { RpcPort } from '#contract/rpc/port.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 
 import type { Logger } from '../../log/logger.ts'
-import type { Redactor } from '../../log/redactor.ts'
+import type { NamedRedactor } from '../../log/namedRedaction.ts'
 import type { BrainHost } from './hostClient.ts'
 
 /** The face of `main/brain/runtime.ts`, which the process loads while it waits for its owner. */
@@ -25,7 +25,7 @@ export interface RuntimeInput extends Omit<BrainBootstrap, 'independent'> {
   readonly host: BrainHost
   readonly logger: Logger
   /** The logger's own: a secret that it learns is masked in the log, too. */
-  readonly redactor: Redactor
+  readonly redactor: NamedRedactor
   /** Aborts when the brain is told to stop while it still starts. */
   readonly signal: AbortSignal
   /** The origin of the request whose handling runs now. */

@@ -1,8 +1,13 @@
+import * as z from 'zod'
+
 import type { ToolStatus } from '#contract/tools/toolCall.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import { defineExtension } from '../extension.ts'
 import { summaryOf } from './summaryOf.ts'
+
+/** What tools that run a program tell of its end. */
+const ExitSchema = z.looseObject({ exitCode: z.int().nullable().optional() }).catch({})
 
 interface Step {
   readonly shown: { readonly toolCallId: string; readonly tool: string; readonly summary: string }
@@ -23,11 +28,12 @@ export const extensions = defineExtension((api, { store, logger }, { id: runId, 
     }
   }
 
-  const end = (id: string, status: ToolStatus, measured = 0): void => {
+  const end = (id: string, status: ToolStatus, measured = 0, details?: unknown): void => {
     const step = open.get(id)
     if (!step) return
     open.delete(id)
-    const outcome = { status, durationMs: Math.round(measured) }
+    const { exitCode } = ExitSchema.parse(details ?? {})
+    const outcome = { status, durationMs: Math.round(measured), ...(exitCode != null && { exitCode }) }
     const { recordId, shown } = step
     if (recordId) write(() => store.toolCalls.update(recordId, { ...outcome, finishedAt: new Date().toISOString() }))
     outlet.tool({ ...shown, ...outcome, phase: 'end' })
@@ -51,7 +57,7 @@ export const extensions = defineExtension((api, { store, logger }, { id: runId, 
   })
   api.on('tool_execution_end', ({ call, run, result, durationMs }) => {
     const failure = run.signal.aborted ? 'aborted' : 'error'
-    end(call.id, result.isError ? failure : 'done', durationMs)
+    end(call.id, result.isError ? failure : 'done', durationMs, result.details)
   })
   // Those that still waited for a decision when the run was stopped.
   api.on('agent_settled', () => {

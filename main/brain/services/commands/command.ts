@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+
+import type { BackgroundStopReason } from '#contract/execution/backgroundCommand.ts'
+import { Emitter, type Event } from '#platform/base/event.ts'
+import { BoundedText } from '#platform/sandbox/output.ts'
+import type { CommandEnd, SandboxedCommand } from '#platform/sandbox/sandbox.ts'
+
+import type { RedactedStream } from '../../../log/namedRedaction.ts'
+import type { CommandLog } from './commandLog.ts'
+
+/** The tool call that started a command. */
+export interface CommandOrigin {
+  readonly botId: string
+  readonly conversationId: string
+  readonly groupId: string | null
+  readonly runId: string
+  readonly toolCallId: string
+}
+
+/** What a model reads at once: the beginning and the end. */
+const MAX_EXCERPT = 24_000
+/** Pages get the output in steps, and of each no more than somebody could read. */
+const SHOWN_EACH_MS = 100
+const MAX_SHOWN = 16_000
+
+/** What a command prints, without secrets: for the model, for whoever watches, and for the log. */
+export class CommandOutput {
+  readonly log: CommandLog
+  readonly #redacted: RedactedStream
+  readonly #excerpt = new BoundedText(MAX_EXCERPT)
+  readonly #shown: Emitter<string>
+  #unshown: BoundedText | undefined
+  #timer: NodeJS.Timeout | undefined
+  #lines = 0
+
+  constructor(log: CommandLog, redacted: RedactedStream, failed: (error: unknown) => void) {
+    this.log = log
+    this.#redacted = redacted
+    this.#shown = new Emitter(failed)
+  }
+
+  /** The next piece; of much output at once only a part. */
+  get onShown(): Event<string> {
+    return this.#shown.event
+  }
+
+  get lines(): number {
+    return this.#lines
+  }
+
+  excerpt(): ReturnType<BoundedText['result']> {
+    return this.#excerpt.result()
+  }
+
+  add(text: string): void {
+    this.#pass(this.#redacted.push(text))
+  }
+
+  async finish(): Promise<void> {
+    this.#pass(this.#redacted.finish())
+    this.#show()
+    await this.log.close()
+  }
+
+  #pass(text: string): void {
+    if (!text) return
+    this.#excerpt.add(text)
+    this.log.add(text)
+    for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) this.#lines++
+    this.#unshown ??= new BoundedText(MAX_SHOWN)
+    this.#unshown.add(text)
+    this.#timer ??= setTimeout(() => this.#show(), SHOWN_EACH_MS)
+  }
+
+  #show(): void {
+    clearTimeout(this.#timer)
+    const text = this.#unshown?.result().output
+    this.#timer = this.#unshown = undefined
+    if (text) this.#shown.fire(text)
+  }
+}
+
+/** A command at work, from its start to the end of everything that it started. */
+export class Command {
+  readonly id = randomUUID()
+  readonly origin: CommandOrigin
+  /** As the model wrote it, without secrets. */
+  readonly line: string
+  readonly startedAt = new Date()
+  readonly output: CommandOutput
+  readonly process: SandboxedCommand
+  /** All of its output is in the log by then. */
+  readonly ended: Promise<CommandEnd>
+  #stopReason: BackgroundStopReason | undefined
+
+  constructor(origin: CommandOrigin, line: string, output: CommandOutput, process: SandboxedCommand) {
+    this.origin = origin
+    this.line = line
+    this.output = output
+    this.process = process
+    this.ended = process.ended.finally(() => output.finish())
+    this.ended.catch(() => {})
+  }
+
+  /** Why it was stopped; nothing while it runs or when it ended by itself. */
+  get stopReason(): BackgroundStopReason | undefined {
+    return this.#stopReason
+  }
+
+  /** The first reason counts. */
+  async stop(reason: BackgroundStopReason): Promise<void> {
+    this.#stopReason ??= reason
+    await this.process.stop()
+  }
+}

@@ -1,0 +1,79 @@
+import { delimiter } from 'node:path'
+
+import { cutText } from '#contract/common/text.ts'
+import { spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
+
+import { logFault } from '../../../log/fault.ts'
+import type { Brain } from '../../brain.ts'
+import type { RunContext } from '../../engine/runContext.ts'
+import type { ToolCall } from '../../tools/tool.ts'
+import { Command, type CommandOrigin, CommandOutput } from './command.ts'
+import { CommandLog } from './commandLog.ts'
+import { Foreground } from './foreground.ts'
+import { newLogFile } from './logFiles.ts'
+
+const MAX_AUDITED = 2_000
+
+export interface CommandOrder {
+  readonly line: string
+  readonly hasInput?: boolean
+}
+
+/** All commands that Bots run. */
+export class Commands {
+  readonly foreground: Foreground
+  readonly #brain: Brain
+  readonly #running = new Set<Command>()
+
+  constructor(brain: Brain) {
+    this.#brain = brain
+    this.foreground = new Foreground(brain)
+    brain.onStop(async () => {
+      await Promise.allSettled(Array.from(this.#running, (command) => command.stop('app_quit')))
+    })
+  }
+
+  /** Starts what a tool call got leave for. */
+  async start({ line, hasInput }: CommandOrder, run: RunContext, { id: toolCallId, leave, signal }: ToolCall): Promise<Command> {
+    const { cwd, rules } = await leave.command()
+    const { request } = run
+    const origin: CommandOrigin = {
+      botId: request.bot.id, conversationId: request.topicId, groupId: request.cause?.groupId ?? null, runId: run.id, toolCallId,
+    }
+    const failed = (event: string) => (error: unknown): void => logFault(this.#brain, { module: 'commands', event, runId: run.id }, error)
+    const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
+    const output = new CommandOutput(log, this.#brain.redactor.stream(), failed('command_listener_failed'))
+    const options = { cwd, signal, hasInput, env: this.#environment(), maxOutput: 0, onOutput: (text: string) => output.add(text) }
+    const starting = rules ? spawn(line, { ...rules, ...options }) : spawnUnconfined(line, options)
+    const process = await starting.catch(async (error: unknown) => {
+      await output.finish()
+      throw error
+    })
+    const command = new Command(origin, this.#brain.store.redact(line), output, process)
+    this.#running.add(command)
+    this.#record(command, cwd)
+    return command
+  }
+
+  #environment(): Readonly<Record<string, string>> {
+    const { store, activity } = this.#brain
+    const path = [...(store.permissions.settings().pathEntries ?? []), ...activity.terminalPath]
+    return path.length === 0 ? {} : { PATH: [...new Set(path)].join(delimiter) }
+  }
+
+  /** Follows the command to its end in the activity log. */
+  #record(command: Command, cwd: string): void {
+    const { botId, runId, toolCallId, conversationId } = command.origin
+    const append = (kind: 'exec.started' | 'exec.finished', detail: object): void => {
+      try {
+        this.#brain.store.audit.append({ botId, runId, kind, detail: { toolCallId, conversationId, toolName: 'run_command', ...detail } })
+      } catch (error) {
+        logFault(this.#brain, { module: 'commands', event: 'command_not_recorded', runId }, error)
+      }
+    }
+    append('exec.started', { command: cutText(command.line, MAX_AUDITED), cwd: cutText(cwd, 200) })
+    const ended = ({ exitCode, stopped, durationMs }: { exitCode: number | null; stopped: boolean; durationMs: number }): void =>
+      append('exec.finished', { exitCode, stopped, durationMs, timedOut: stopped && command.stopReason === 'time_limit' })
+    command.ended.then(ended, () => ended({ exitCode: null, stopped: false, durationMs: 0 })).finally(() => this.#running.delete(command))
+  }
+}

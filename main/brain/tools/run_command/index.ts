@@ -1,0 +1,39 @@
+import * as z from 'zod'
+
+import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
+
+import { services as commandsOf } from '../../services/commands/index.ts'
+import { commands as words } from '../../words/commands.ts'
+import { defineTool } from '../tool.ts'
+
+const MAX_COMMAND = 100_000
+const DEFAULT_SECONDS = 120
+const MAX_SECONDS = 3_600
+
+export const tools = {
+  run_command: defineTool({
+    group: 'terminal',
+    description: `Run a command line in bash and wait for its end, ${DEFAULT_SECONDS} seconds at most unless timeout says otherwise. It starts in the main working folder unless cwd names another, can change only the working folders, and finds its input empty. Each call begins with a new shell. For servers and whatever else is to go on, use background_command.`,
+    schema: z.strictObject({
+      command: z.string().trim().min(1).max(MAX_COMMAND),
+      cwd: z.string().min(1).max(MAX_PATH_LENGTH).optional(),
+      timeout: z.number().positive().max(MAX_SECONDS).optional().describe('Seconds'),
+    }),
+    policy: { category: 'run_command', operation: 'run', wants: ({ command, cwd }) => ({ command: { line: command, cwd } }) },
+    attributes: { readOnly: false },
+    parallel: true,
+  }, (brain, run) => async ({ command: line, timeout = DEFAULT_SECONDS }, call) => {
+    const commands = commandsOf(brain)
+    const command = await commands.start({ line }, run, call)
+    command.output.onShown(call.update)
+    await commands.foreground.wait(command, timeout * 1000, call.signal)
+    const end = await command.ended
+    const { output, omitted } = command.output.excerpt()
+    const text = [
+      output.trimEnd(),
+      omitted > 0 && words.omitted(command.output.log.path),
+      !end.stopped ? words.ended(end) : command.stopReason === 'time_limit' ? words.timedOut(timeout * 1000) : words.stopped,
+    ].filter(Boolean).join('\n')
+    return { content: [{ type: 'text', text }], isError: end.stopped, details: { exitCode: end.exitCode } }
+  }),
+}
