@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
+import type { PermissionsSet } from '#contract/permissions/settings.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
@@ -73,6 +74,17 @@ export class Permissions {
     if (answer.allowTaskWeb && taskId) this.#readingTasks.add(taskId)
     this.#reconsider()
     return { superseded }
+  }
+
+  /** Changes levels and sites, which also decides about what waits. */
+  set(change: PermissionsSet): void {
+    const { store } = this.#brain
+    const { botId = store.bots.getMain()?.id, groupId } = change
+    store.database.transaction(() => {
+      store.permissions.set(change)
+      if (botId) store.audit.append({ botId, kind: 'permissions.changed', detail: { actor: 'user', ...(groupId && { groupId }) } })
+    })
+    this.#reconsider()
   }
 
   /** Whether Bots go ahead in a topic without asking, where that may be allowed at all. */

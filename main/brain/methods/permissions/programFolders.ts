@@ -1,0 +1,45 @@
+import { execFile, spawn } from 'node:child_process'
+import { delimiter, isAbsolute } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { promisify } from 'node:util'
+
+import type { PermissionMethods } from '#contract/permissions/methods.ts'
+import type { Params, Result } from '#contract/rpc/tables.ts'
+import { untilAborted } from '#platform/base/wait.ts'
+
+type Source = Params<typeof PermissionMethods, 'permissions.paths.discover'>['source']
+type Folders = Result<typeof PermissionMethods, 'permissions.paths.discover'>
+
+const MAX_FOLDERS = 200
+const TIMEOUT_MS = 10_000
+/** Parts the answer from what a shell's start files print. */
+const MARK = '__folders__'
+
+/** Where programs are looked for by this process, by the person's shell in a terminal, or by what Windows has set. */
+export async function programFolders(source: Source, signal: AbortSignal): Promise<Folders> {
+  if (source === 'process') return { paths: foldersIn(process.env.PATH ?? ''), source }
+  if (source === 'windows') return { paths: process.platform === 'win32' ? foldersIn(await windowsPath(signal)) : [], source }
+  const shell = process.env.SHELL ?? '/bin/sh'
+  if (process.platform === 'win32') return { paths: [], source }
+  return { paths: foldersIn(await terminalPath(shell, signal)), source, shell }
+}
+
+async function terminalPath(shell: string, signal: AbortSignal): Promise<string> {
+  // In a group of its own: an interactive shell would want this process's terminal, and ends only with all that it started.
+  const child = spawn(shell, ['-lic', `printf '%s' "${MARK}\${PATH}${MARK}"`], { stdio: ['ignore', 'pipe', 'ignore'], detached: true })
+  child.on('error', () => {})
+  const late = AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)])
+  try {
+    return (await untilAborted(text(child.stdout), late)).split(MARK)[1] ?? ''
+  } finally {
+    if (child.pid !== undefined && child.exitCode === null) process.kill(-child.pid, 'SIGKILL')
+  }
+}
+
+async function windowsPath(signal: AbortSignal): Promise<string> {
+  const script = "[Environment]::GetEnvironmentVariable('Path', 'Machine') + ';' + [Environment]::GetEnvironmentVariable('Path', 'User')"
+  const { stdout } = await promisify(execFile)('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], { signal, timeout: TIMEOUT_MS })
+  return stdout.trim()
+}
+
+const foldersIn = (path: string): string[] => [...new Set(path.split(delimiter).filter(isAbsolute))].slice(0, MAX_FOLDERS)

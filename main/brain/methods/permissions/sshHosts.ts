@@ -1,0 +1,106 @@
+import { readdir, readFile, realpath } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+
+import type { SshHostEntry, SshHostList } from '#contract/permissions/sshHostList.ts'
+import { SshHostAliasSchema, SshIdentityFileSchema, type SshHostsSettings } from '#contract/permissions/sshHosts.ts'
+import { isInside } from '#platform/base/isInside.ts'
+import { unlessMissing } from '#platform/base/systemError.ts'
+
+const MAX_HOSTS = 64
+const MAX_IDENTITIES = 200
+const MAX_FILES = 40
+
+/** What says where a host is and how to sign in. Everything else can start programs, or weakens what protects the connection. */
+const HARMLESS = /^(?:hostname|port|user|identityfile|identitiesonly|addkeystoagent|usekeychain|serveraliveinterval|serveralivecountmax|connecttimeout|compression|loglevel|addressfamily|preferredauthentications|hostkeyalgorithms|pubkeyauthentication)$/i
+
+interface Block {
+  readonly patterns: readonly string[]
+  readonly options: [keyword: string, value: string][]
+}
+
+type Fault = Pick<SshHostEntry, 'reason' | 'option'>
+
+/** The hosts that the person's own SSH configuration names. Addresses and the places of keys stay here. */
+export async function readSshHosts(settings: SshHostsSettings = {}, home = homedir()): Promise<SshHostList> {
+  if (process.platform === 'win32') return { hosts: [], identities: [], unavailable: 'unsupported_platform' }
+  const folder = join(home, '.ssh')
+  const identities = await identitiesIn(folder)
+  const blocks: Block[] = []
+  let fault: Fault | undefined
+  try {
+    const text = await unlessMissing(readFile(join(folder, 'config'), 'utf8'))
+    if (text === undefined) return { hosts: [], identities, configured: false }
+    fault = await readBlocks(text, home, blocks, { files: 0 })
+  } catch {
+    return { hosts: [], identities, unavailable: 'configuration_unavailable' }
+  }
+  const aliases = new Set(blocks.flatMap(({ patterns }) => patterns).filter((pattern) => SshHostAliasSchema.safeParse(pattern).success))
+  const hosts = Array.from(aliases).slice(0, MAX_HOSTS).map((alias) => entryOf(alias, blocks, fault, settings[alias], folder))
+  return { hosts, identities, configured: true }
+}
+
+function entryOf(alias: string, blocks: readonly Block[], everywhere: Fault | undefined, chosen: SshHostsSettings[string] | undefined, folder: string): SshHostEntry {
+  const options = blocks.filter(({ patterns }) => matches(alias, patterns)).flatMap((block) => block.options)
+  const keys = options.filter(([keyword]) => keyword.toLowerCase() === 'identityfile').map(([, value]) => resolve(folder, value.replace(/^~(?=\/)/, dirname(folder))))
+  const fault = everywhere ?? options.map(faultOf).find((found) => found !== undefined) ?? (keys.some((key) => !isInside(folder, key)) ? { reason: 'identity_outside_ssh' as const } : undefined)
+  const { enabled = false, identity } = chosen ?? {}
+  const hasKey = keys.length > 0
+  const status = fault ? 'unsupported' : hasKey || identity !== undefined ? 'ready' : 'needs_key'
+  return { alias, status, ...fault, enabled, hasKey, ...(identity !== undefined && { identity }) }
+}
+
+function faultOf([keyword, value]: readonly [string, string]): Fault | undefined {
+  if (/^proxy/i.test(keyword)) return /^none$/i.test(value) ? undefined : { reason: 'proxy' }
+  if (/^stricthostkeychecking$/i.test(keyword)) return /^(?:yes|ask)$/i.test(value) ? undefined : { reason: 'strict_host_key' }
+  if (/^user$/i.test(keyword) && !/^[\w.-]+$/.test(value)) return { reason: 'user' }
+  return HARMLESS.test(keyword) ? undefined : { reason: 'option', ...(/^[A-Za-z][A-Za-z0-9]{0,63}$/.test(keyword) && { option: keyword }) }
+}
+
+/** Adds what a configuration holds; gives what keeps all of it from being understood. */
+async function readBlocks(text: string, home: string, blocks: Block[], seen: { files: number }): Promise<Fault | undefined> {
+  let current: Block = { patterns: ['*'], options: [] }
+  blocks.push(current)
+  for (const line of text.split(/\r?\n/)) {
+    const [, keyword = '', rest = ''] = /^\s*([^\s=#]+)(?:\s*=\s*|\s+)(.*?)\s*$/.exec(line) ?? []
+    const value = rest.replace(/^"(.*)"$/, '$1')
+    if (/^match$/i.test(keyword)) return { reason: 'match' }
+    if (/^host$/i.test(keyword)) {
+      current = { patterns: value.split(/\s+/), options: [] }
+      blocks.push(current)
+    } else if (/^include$/i.test(keyword)) {
+      const fault = await include(value, home, blocks, seen)
+      if (fault) return fault
+    } else if (keyword !== '') {
+      current.options.push([keyword, value])
+    }
+  }
+  return undefined
+}
+
+async function include(value: string, home: string, blocks: Block[], seen: { files: number }): Promise<Fault | undefined> {
+  for (const name of value.split(/\s+/)) {
+    const wanted = resolve(home, '.ssh', name.replace(/^~(?=\/)/, home))
+    // Only the last part of a path may stand for several files.
+    const folder = dirname(wanted)
+    const names = (await unlessMissing(readdir(folder))) ?? []
+    for (const file of names.map((each) => join(folder, each)).filter((each) => matches(each, [wanted])).sort()) {
+      if (!isInside(await realpath(home), await realpath(file))) return { reason: 'include_outside_home' }
+      if (++seen.files > MAX_FILES) return { reason: 'other' }
+      const fault = await readBlocks(await readFile(file, 'utf8'), home, blocks, seen)
+      if (fault) return fault
+    }
+  }
+  return undefined
+}
+
+function matches(name: string, patterns: readonly string[]): boolean {
+  const fits = (pattern: string): boolean => new RegExp(`^${pattern.replaceAll(/[.+^${}()|[\]\\]/g, '\\$&').replaceAll('*', '.*').replaceAll('?', '.')}$`).test(name)
+  return patterns.some((pattern) => !pattern.startsWith('!') && fits(pattern)) && !patterns.some((pattern) => pattern.startsWith('!') && fits(pattern.slice(1)))
+}
+
+/** Private keys, known by the public ones beside them. */
+async function identitiesIn(folder: string): Promise<string[]> {
+  const names = new Set((await unlessMissing(readdir(folder)).catch(() => undefined)) ?? [])
+  return [...names].filter((name) => names.has(`${name}.pub`) && SshIdentityFileSchema.safeParse(name).success).sort().slice(0, MAX_IDENTITIES)
+}
