@@ -1,0 +1,99 @@
+import { useMemo } from 'react'
+
+import type { Message } from '#contract/chat/message.ts'
+import type { ToolCallRecord, ToolStatus } from '#contract/tools/toolCall.ts'
+
+import { userBubbleStyle } from '../chat/userBubble.ts'
+import type { LiveToolStep } from '../composer/activity/localActivity.ts'
+import { useWords } from '../gallery/useWords.ts'
+import { StillAvatars } from '../kit/blinking.ts'
+import { ChatMessage } from './ChatMessage.tsx'
+import styles from './gallery.module.css'
+import { MessageSceneContext } from './scene.ts'
+import type { ShownMessage } from './shownMessage.ts'
+
+const bot = {
+  id: '00000000-0000-4000-8000-000000000001', name: 'Rosa', isMain: true, category: 'chat', systemPrompt: '',
+  avatarShape: 'cat', avatarColor: 'teal', avatarEyes: 'dot', modelProvider: null, modelId: null, thinkingLevel: 'off',
+  createdAt: '2026-03-04T08:00:00.000Z', updatedAt: '2026-03-04T08:00:00.000Z',
+} as const
+const scene = {
+  botId: bot.id, bot, name: bot.name, conversationId: bot.id, mentionNames: ['Rosa'], toolPaths: { home: '/home/ana', current: '/home/ana/site' },
+  retry: () => {}, openModels: () => {}, openCredentials: () => {}, openFolders: () => {},
+}
+
+const at = (minute: number): string => new Date(Date.UTC(2026, 2, 4, 8, minute)).toISOString()
+const id = (number: number): string => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
+
+function step(number: number, tool: string, summary: string, facts: Partial<ToolCallRecord> = {}): ToolCallRecord {
+  return {
+    id: id(number), toolCallId: `call-${number}`, tool, summary, status: 'done', exitCode: null, durationMs: 340,
+    createdAt: at(1), finishedAt: at(1), ...facts,
+  }
+}
+
+function live(messageId: string, tool: string, summary: string, status: ToolStatus, output = ''): LiveToolStep {
+  return { botId: bot.id, runId: id(900), messageId, toolCallId: `${tool}-${summary}`, tool, summary, status, exitCode: null, durationMs: null, output }
+}
+
+let count = 100
+function message(role: Message['role'], content: string, facts: Partial<Message> = {}): Message {
+  count += 1
+  return {
+    id: id(count), conversationId: bot.id, role, content, status: 'done', runId: role === 'user' ? null : id(900), errorCode: null, usage: null,
+    createdAt: at(count - 100), updatedAt: at(count - 100), ...facts,
+  }
+}
+
+/** Every kind of message that a conversation can hold. */
+export function Messages() {
+  const say = useWords()
+  const shown = useMemo(() => conversation(say), [say])
+  return (
+    <main className={styles['page']} style={userBubbleStyle(bot.avatarColor)}>
+      <StillAvatars value>
+        <MessageSceneContext value={scene}>
+          {shown.map((item) => <ChatMessage key={item.message.id} {...item} />)}
+        </MessageSceneContext>
+      </StillAvatars>
+    </main>
+  )
+}
+
+function conversation(say: (chinese: string, english: string) => string): ShownMessage[] {
+  const files = ['package.json', 'src/index.ts', 'src/server.ts', 'src/routes.ts', 'src/routes/login.ts', 'src/session.ts', 'README.md', 'test/login.test.ts', 'src/config.ts', 'src/store.ts']
+  const tools = [
+    ...files.map((file, index) => step(index + 1, 'read_file', `/home/ana/site/${file}`)),
+    step(20, 'search_text', 'sessionTimeout'),
+    step(21, 'run_command', 'npm test -- --run test/login.test.ts', { exitCode: 1, status: 'error', durationMs: 8400 }),
+    step(22, 'edit_file', '/home/ana/site/src/session.ts'),
+    step(23, 'run_command', 'npm test', { exitCode: 0, durationMs: 12_300 }),
+    step(24, 'run_command', 'git push origin main', { status: 'blocked', denialReason: 'approval_user_denied' }),
+  ]
+  const long = message('assistant', say('我先看看登录的代码。', 'Let me look at how signing in works first.'), { tools })
+  const running = message('assistant', say('测试通过了。现在我更新说明。', 'The tests pass. Now I bring the documentation up to date.'), {
+    status: 'streaming', tools: [step(30, 'read_file', '/home/ana/site/README.md')],
+  })
+  const thinking = message('assistant', '', { status: 'streaming' })
+  const turn = { isContinued: true, isLast: true }
+  return [
+    { message: message('user', say('@Rosa 登录几分钟后就失效了，能修好吗？', '@Rosa People are signed out after a few minutes. Can you fix that?')) },
+    { message: long, turn: { isContinued: false, isLast: false } },
+    {
+      message: message('assistant', say(
+        '会话在服务器重启时丢失，因为它只保存在内存里。我把它移到了数据库，并且补了一个测试。\n\n```ts\nexport const sessionTimeout = 30 * 24 * 60 * 60 * 1000\n```',
+        'Sessions were lost with every restart of the server, because they were only kept in memory. I moved them to the database and added a test.\n\n```ts\nexport const sessionTimeout = 30 * 24 * 60 * 60 * 1000\n```',
+      )), turn,
+    },
+    { message: message('user', 'هل يمكنك كتابة ملخص قصير بالعربية؟') },
+    { message: message('assistant', 'نعم. كانت الجلسات تُفقد عند إعادة تشغيل الخادم، والآن تُحفظ في قاعدة البيانات.') },
+    { message: message('user', say('再更新一下说明。', 'Please update the docs as well.')) },
+    {
+      message: running,
+      activity: { approvals: [], tools: [live(running.id, 'edit_file', '/home/ana/site/README.md', 'running'), live(running.id, 'run_command', 'npm run build -- --mode production --out-dir dist/site --report --very-long-option that-goes-on-and-on', 'running', 'building…')] },
+    },
+    { message: thinking },
+    { message: message('assistant', say('这是一半的回复', 'This is half of an ans'), { status: 'aborted' }) },
+    { message: message('assistant', '', { status: 'error', errorCode: 'auth_failed' }), retry: { text: 'again', attachmentIds: [] } },
+  ]
+}

@@ -1,0 +1,100 @@
+import { type ReactNode, useId } from 'react'
+
+import { toolDisplayName } from '#contract/tools/names.ts'
+import type { Translator } from '#contract/text/translator.ts'
+
+import { Icon } from '../../kit/Icon.tsx'
+import { nameWhenCut } from '../../kit/nameWhenCut.ts'
+import { useT } from '../../kit/texts.ts'
+import { displayToolTarget } from '../../wording/toolPaths.ts'
+import { activeToolLabel, isPlanReadOnly, toolDenialReason, toolStatusKey, toolSummaryLabel } from '../../wording/toolSteps.ts'
+import { useMessageScene } from '../scene.ts'
+import { CommandOutput } from './CommandOutput.tsx'
+import styles from './ToolCallRow.module.css'
+import { toolIcon } from './toolIcon.ts'
+import type { ToolStep } from './toolSteps.ts'
+
+export interface ToolCallRowProps {
+  step: ToolStep
+  runId: string
+  messageId: string
+  botId: string
+  isOpen: boolean
+  onOpenChange: (open: boolean) => void
+  isFocused?: boolean | undefined
+  /** The person has to decide about it, so there is nothing to close. */
+  isForcedOpen?: boolean | undefined
+  isExecuting?: boolean | undefined
+  /** What the person was asked about it. */
+  children?: ReactNode
+}
+
+/** One step of a Bot's work, with its details on request. */
+export function ToolCallRow({ step, runId, isOpen, onOpenChange, isFocused, isForcedOpen, isExecuting, children }: ToolCallRowProps) {
+  const t = useT()
+  const details = useId()
+  const { toolPaths } = useMessageScene()
+  const { tool, number } = step
+  const isPlanned = isPlanReadOnly(tool)
+  const shows = isOpen || isFocused || isForcedOpen
+  if (isFocused && !isOpen) onOpenChange(true)
+  const target = step.target && displayToolTarget(tool.tool, step.target, toolPaths)
+  const label = stepLabel(step, target, isExecuting ?? false, t)
+  const heading = (
+    <>
+      <Icon name={isPlanned ? 'audit' : toolIcon(tool.tool)} size={14} className={styles['icon']} />
+      <span className={styles['label']} onPointerEnter={nameWhenCut}>{t('tool.step', { ...label, step: number })}</span>
+      <span className={styles['status']}>{statusText(step, isPlanned, t)}</span>
+    </>
+  )
+  return (
+    <div data-tool-call-id={tool.toolCallId} data-status={tool.status} data-current={isExecuting || undefined} className={styles['row']}>
+      {isForcedOpen ? (
+        <div className={styles['heading']}>{heading}</div>
+      ) : (
+        <button type="button" aria-expanded={shows} aria-controls={details} className={styles['heading']} onClick={() => onOpenChange(!shows)}>
+          {heading}
+          <Icon name="chevronRight" size={12} className={styles['chevron']} />
+        </button>
+      )}
+      <div id={details} hidden={!shows} className={styles['details']}>
+        {tool.codeAnalysis && <p>{t('tool.syntaxApproximateNote')}</p>}
+        {tool.inputTranslation && <p>{t('tool.inputTranslation', { text: tool.inputTranslation })}</p>}
+        {shows && tool.tool === 'run_command' && <CommandOutput step={step} runId={runId} />}
+        {shows && tool.tool !== 'run_command' && step.target && <p className={styles['target']}>{step.target}</p>}
+        <Facts step={step} />
+        {children}
+      </div>
+    </div>
+  )
+}
+
+function stepLabel({ tool }: ToolStep, target: string | undefined, isExecuting: boolean, t: Translator): { action: string; target: string } {
+  const own = toolSummaryLabel(tool)
+  if (isExecuting) {
+    return { action: own ? t('tool.executing', { action: own, target: '' }) : activeToolLabel(tool.tool, target, t), target: '' }
+  }
+  return { action: own ?? toolDisplayName(tool.tool, t), target: target && !own ? ` ${target}` : '' }
+}
+
+function statusText({ tool, approval }: ToolStep, isPlanned: boolean, t: Translator): string {
+  if (isPlanned) return t('agentWork.planBlocked')
+  const waits = tool.status === 'running' && tool.waitingFor !== undefined
+  const status = waits ? waitingText(tool.tool, tool.waitingFor ?? '', t) : t(toolStatusKey({ ...tool, approval }))
+  const reason = waits ? undefined : toolDenialReason({ ...tool, approval }, t)
+  return [status, tool.codeAnalysis && t('tool.syntaxApproximate'), reason].filter(Boolean).join(' · ')
+}
+
+function waitingText(tool: string, bot: string, t: Translator): string {
+  const folder = tool === 'review_start' ? 'waitingReviewFolder' : 'waitingFolder'
+  return bot ? t(`tool.status.${folder}`, { bot }) : t(`tool.status.${folder}Unknown`)
+}
+
+function Facts({ step: { tool: { exitCode, durationMs } } }: { step: ToolStep }) {
+  const t = useT()
+  const facts = [
+    exitCode !== null && t('tool.exit', { code: exitCode }),
+    durationMs !== null && t('tool.duration', { seconds: (durationMs / 1000).toFixed(1) }),
+  ].filter((fact) => fact !== false)
+  return facts.length > 0 && <p className={styles['facts']}>{facts.join(' · ')}</p>
+}
