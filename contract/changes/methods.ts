@@ -16,7 +16,6 @@ import {
 import { GitOidSchema } from './git.ts'
 import { changedPath, ChangesStatusSchema, MAX_CHANGED_FILES } from './status.ts'
 import { ChangesTargetFields, ChangesTargetSchema, INVALID_CHANGES_TARGET, isChangesTarget } from './target.ts'
-import { ChangesTurnSchema } from './turn.ts'
 
 const version = { ...ChangesTargetFields, path: changedPath, ...VersionPairFields }
 
@@ -66,8 +65,6 @@ export const ChangesMethods = {
       .refine(isVersionPair, INVALID_VERSION_PAIR),
     result: ChangesImageSideSchema,
   },
-  /** One run, or the latest in the conversation that changed files. */
-  'changes.turn': { params: z.union([z.strictObject({ runId: IdSchema }), ChangesTargetSchema]), result: ChangesTurnSchema },
 } as const satisfies MethodTable
 
 export const ChangesEvents = {

@@ -1,9 +1,11 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import type { MethodTable } from '../rpc/tables.ts'
 import { CheckpointCaptureSchema } from './checkpoint.ts'
 import { RunFileChangeKindSchema } from './fileChange.ts'
 import { changedPath, lineCounts } from './status.ts'
+import { ChangesTargetSchema } from './target.ts'
 
 export const TurnFileSchema = z.strictObject({
   path: changedPath,
@@ -31,3 +33,8 @@ export const ChangesTurnSchema = z.strictObject({
   restoredCount: countSchema.optional(),
 })
 export type ChangesTurn = z.infer<typeof ChangesTurnSchema>
+
+export const ChangesTurnMethods = {
+  /** One run, or the latest in the conversation that changed files. */
+  'changes.turn': { params: z.union([z.strictObject({ runId: IdSchema }), ChangesTargetSchema]), result: ChangesTurnSchema },
+} as const satisfies MethodTable

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { type FileHandle, open, rename, rm, unlink } from 'node:fs/promises'
+import { copyFile, type FileHandle, link, mkdir, open, rename, rm, unlink } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 
 import { ExecError } from '../base/execError.ts'
-import { unlessMissing } from '../base/systemError.ts'
+import { errorCode, unlessMissing } from '../base/systemError.ts'
 import { type HeldFolder, holdFolder } from './heldFolder.ts'
 import { openIn, stampOf } from './openFile.ts'
 
@@ -33,7 +33,11 @@ export interface ChangeFileOptions {
   /** The new content by the present one; nothing removes the file. */
   readonly make: (before: StampedVersion | undefined) => Buffer | undefined
   /** Called before anything changes; gives what takes it back when the change fails after all. */
-  readonly keep: (change: FileChange) => Promise<() => void>
+  readonly keep?: (change: FileChange) => Promise<() => void>
+  /** Where the replaced file goes on, so that whoever still has it open writes there. */
+  readonly aside?: string
+  /** The permissions, if not those of the present file. */
+  readonly mode?: number | undefined
   readonly signal: AbortSignal
 }
 
@@ -56,25 +60,27 @@ export async function changeFile(path: string, options: ChangeFileOptions): Prom
   }
 }
 
-async function changeNow(path: string, { make, keep, signal }: ChangeFileOptions) {
+async function changeNow(path: string, { make, keep, aside, mode, signal }: ChangeFileOptions) {
   signal.throwIfAborted()
   const name = basename(path)
   const before = await readVersion(path)
   const bytes = make(before)
-  if (bytes ? before?.bytes?.equals(bytes) : !before) return { change: { path, before, after: before }, stamp: before?.stamp }
+  const isSame = bytes ? before?.bytes?.equals(bytes) && (mode ?? before.mode) === before.mode : !before
+  if (isSame) return { change: { path, before, after: before }, stamp: before?.stamp }
   await using folder = await holdFolder(dirname(path), { create: bytes !== undefined })
-  const temporary = bytes && (await writeTemporary(folder, bytes, before))
-  let undo = (): void => {}
+  const temporary = bytes && (await writeTemporary(folder, bytes, mode ?? before?.mode))
+  let undo: (() => void) | undefined
   try {
     const change: FileChange = { path, before, after: bytes && temporary && { bytes, mode: temporary.mode } }
-    undo = await keep(change)
+    undo = await keep?.(change)
     signal.throwIfAborted()
     if ((await stampIn(folder, name)) !== before?.stamp) throw new ExecError('file_conflict')
+    if (aside !== undefined && before) await putAside(folder.at(name), aside)
     if (temporary) await rename(temporary.path, folder.at(name))
     else await unlink(folder.at(name))
     return { change, stamp: temporary?.stamp }
   } catch (error) {
-    undo()
+    undo?.()
     if (temporary) await rm(temporary.path, { force: true })
     throw error
   }
@@ -105,13 +111,27 @@ async function stampIn(folder: HeldFolder, name: string): Promise<string | undef
   }
 }
 
+async function putAside(file: string, aside: string): Promise<void> {
+  await mkdir(dirname(aside), { recursive: true, mode: 0o700 })
+  try {
+    await link(file, aside)
+  } catch (error) {
+    const code = errorCode(error) ?? ''
+    // An earlier attempt was cut off behind this.
+    if (code === 'EEXIST') return putAside(file, `${aside}.${randomUUID()}`)
+    // Another disk can only have a copy.
+    if (!['EXDEV', 'EPERM', 'ENOTSUP', 'EMLINK'].includes(code)) throw error
+    await copyFile(file, aside)
+  }
+}
+
 /** Beside the file, so that it can take its place at once. */
-async function writeTemporary(folder: HeldFolder, bytes: Buffer, like: FileVersion | undefined) {
+async function writeTemporary(folder: HeldFolder, bytes: Buffer, mode: number | undefined) {
   const path = folder.at(`.${randomUUID()}.tmp`)
   const handle = await open(path, 'wx')
   try {
     await handle.writeFile(bytes)
-    if (like) await handle.chmod(like.mode)
+    if (mode !== undefined) await handle.chmod(mode)
     await handle.sync()
     return { path, stamp: await stampOf(handle), mode: await modeOf(handle) }
   } catch (error) {

@@ -1,6 +1,13 @@
+import type { StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
+
+import { logFault } from '../../../log/fault.ts'
 import { type Brain, defineService } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
+import { runs } from '../../engine/runs.ts'
 import { Recorder } from './recorder.ts'
+import { Restorer } from './restorer.ts'
+import { takeCheckpoint } from './takeCheckpoint.ts'
+import { hasEffect, Turns } from './turns.ts'
 import { Versions } from './versions.ts'
 
 /** Pages that show a turn read it anew each time they hear of it. */
@@ -8,21 +15,73 @@ const TELL_MS = 1000
 
 /** Remembers what runs did to files, so that people can see it and take it back. */
 class Checkpoints {
+  readonly versions: Versions
+  readonly restorer: Restorer
+  readonly turns: Turns
   readonly #brain: Brain
-  readonly #versions: Versions
   readonly #recorders = new WeakMap<RunContext, Recorder>()
+  /** Those that are being taken, by run. */
+  readonly #taking = new Map<string, Promise<StoredCheckpoint[]>>()
 
   constructor(brain: Brain) {
     this.#brain = brain
-    this.#versions = new Versions(brain.dataDir)
+    this.versions = new Versions(brain.dataDir)
+    this.restorer = new Restorer(brain, this.versions)
+    this.turns = new Turns(brain, this.versions)
+    const unsubscribe = runs(brain).onEnded(({ run }) => void this.#capture(run.id))
+    brain.onStop(async () => {
+      unsubscribe()
+      await Promise.all(this.#taking.values())
+    })
   }
 
   recorderOf(run: RunContext): Recorder {
     const known = this.#recorders.get(run)
     if (known) return known
-    const recorder = new Recorder(this.#brain, this.#versions, run, this.#teller(run))
+    const recorder = new Recorder(this.#brain, this.versions, run, this.#teller(run))
     this.#recorders.set(run, recorder)
     return recorder
+  }
+
+  /** One for each folder in which a run that has ended changed files. They are taken at its end, or now if a crash prevented that. */
+  async ofRun(runId: string): Promise<StoredCheckpoint[]> {
+    const known = this.#taking.get(runId)
+    if (known) return known
+    const taking = this.#take(runId)
+    this.#taking.set(runId, taking)
+    try {
+      return await taking
+    } finally {
+      this.#taking.delete(runId)
+    }
+  }
+
+  async #take(runId: string): Promise<StoredCheckpoint[]> {
+    const { fileCheckpoints, runFileChanges, runs: stored } = this.#brain.store
+    const run = stored.get(runId)
+    if (!run || !run.finishedAt) return []
+    const conversationKey = run.groupId === null ? `dm:${run.botId}` : `group:${run.groupId}`
+    const checkpoints: StoredCheckpoint[] = []
+    for (const [root, changes] of Map.groupBy(runFileChanges.summarize(runId).filter(hasEffect), (change) => change.root)) {
+      let checkpoint = fileCheckpoints.forRun(runId, root)
+      if (!checkpoint) {
+        checkpoint = await takeCheckpoint(this.versions, { runId, botId: run.botId, conversationKey }, root, changes)
+        fileCheckpoints.create(checkpoint)
+      }
+      checkpoints.push(checkpoint)
+    }
+    return checkpoints
+  }
+
+  /** Notes with the run's reply whether its changes can be taken back. */
+  async #capture(runId: string): Promise<void> {
+    const { fileCheckpoints, runs: stored } = this.#brain.store
+    try {
+      const [first] = await this.ofRun(runId)
+      if (first && stored.get(runId)?.messageId) fileCheckpoints.saveCapture(runId, { state: 'retained', checkpointId: first.id, reason: null })
+    } catch (error) {
+      logFault(this.#brain, { module: 'files', event: 'checkpoint_failed', runId }, error)
+    }
   }
 
   /** Tells of a run's changes at once and then no more than once a second; the last one is always told. */

@@ -18,15 +18,31 @@ export class Versions {
     this.#dataDir = dataDir
   }
 
+  /** Where a content lies, whether it was kept or not; nothing for a file that wasn't there. */
+  file(run: RunOfBot, digest: string): string
+  file(run: RunOfBot, digest: string | null): string | undefined
+  file(run: RunOfBot, digest: string | null): string | undefined {
+    return digest === null ? undefined : join(this.#folder(run), digest)
+  }
+
   async save(run: RunOfBot, bytes: Buffer): Promise<string> {
     const digest = createHash('sha256').update(bytes).digest('hex')
-    const file = this.#file(run, digest)
+    const file = this.file(run, digest)
     if (!(await unlessMissing(stat(file)))) await writePrivateFile(file, bytes)
     return digest
   }
 
   read(run: RunOfBot, digest: string): Promise<Buffer | undefined> {
-    return unlessMissing(readFile(this.#file(run, digest)))
+    return unlessMissing(readFile(this.file(run, digest)))
+  }
+
+  async size(run: RunOfBot, digest: string): Promise<number | undefined> {
+    return (await unlessMissing(stat(this.file(run, digest))))?.size
+  }
+
+  /** Where a restore puts the files that it replaces. */
+  replacedFolder(run: RunOfBot, restoreId: string): string {
+    return join(this.#folder(run), 'replaced', restoreId)
   }
 
   async remove(run: RunOfBot): Promise<void> {
@@ -35,9 +51,5 @@ export class Versions {
 
   #folder({ botId, runId }: RunOfBot): string {
     return join(this.#dataDir, 'bots', botId, 'versions', runId)
-  }
-
-  #file(run: RunOfBot, digest: string): string {
-    return join(this.#folder(run), digest)
   }
 }

@@ -1,0 +1,74 @@
+import type { FileCheckpoint } from '#contract/changes/checkpoint.ts'
+import type { ChangesTarget } from '#contract/changes/target.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { CheckpointHead, StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
+
+import { runs } from '../../engine/runs.ts'
+import { services as checkpointsOf } from '../../services/checkpoints/index.ts'
+import { targetRoot, targetRoots } from '../../services/workplace/target.ts'
+import { defineMethods } from '../handlers.ts'
+
+export const methods = defineMethods((brain) => {
+  const { fileCheckpoints } = brain.store
+  const checkpoints = checkpointsOf(brain)
+
+  const ofTarget = ({ conversationKey }: ChangesTarget, id: string): StoredCheckpoint => {
+    const checkpoint = fileCheckpoints.get(id)
+    if (checkpoint?.scopeKey === conversationKey) return checkpoint
+    throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_checkpoint')
+  }
+  const restoreIn = (target: ChangesTarget, restoreId: string) => {
+    const restore = checkpoints.restorer.get(restoreId)
+    if (!restore) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_restore')
+    return ofTarget(target, restore.checkpointId)
+  }
+  /** A Bot at work in the conversation would write on what is put back. */
+  const requireIdle = ({ conversationKey }: ChangesTarget): void => {
+    if (runs(brain).isActiveIn(conversationKey)) throw new RpcError(RpcErrorCodes.busy, 'changes_busy')
+  }
+
+  return {
+    'changes.checkpoints.forRun': async ({ target, runId }) => {
+      const [roots, found] = await Promise.all([targetRoots(brain, target), checkpoints.ofRun(runId)])
+      return found.filter(({ scopeKey }) => scopeKey === target.conversationKey).flatMap((checkpoint) => {
+        const rootId = roots.find(({ path }) => path === checkpoint.root)?.id
+        return rootId === undefined ? [] : [{ ...summary(checkpoint), rootId }]
+      }).slice(0, 5)
+    },
+    'changes.checkpoints.list': async ({ target, before, limit }) => {
+      const { path: root } = await targetRoot(brain, target)
+      return page(fileCheckpoints.list({ botId: null, scopeKey: target.conversationKey, root }, limit, before).map(summary), limit)
+    },
+    'changes.checkpoints.get': ({ target, id }) => whole(ofTarget(target, id)),
+    'changes.checkpoints.create': async ({ target, runId }) => {
+      const { path } = await targetRoot(brain, target)
+      const checkpoint = (await checkpoints.ofRun(runId)).find(({ root, scopeKey }) => root === path && scopeKey === target.conversationKey)
+      if (!checkpoint) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_checkpoint')
+      return whole(checkpoint)
+    },
+    'changes.checkpoints.restore': ({ target, id, ...request }) => {
+      const checkpoint = ofTarget(target, id)
+      requireIdle(target)
+      return checkpoints.restorer.restore(checkpoint, request)
+    },
+    'changes.checkpoints.restores': ({ target, id, before, limit }) => {
+      const { id: checkpointId } = ofTarget(target, id)
+      return page(fileCheckpoints.restores(checkpointId, limit, before).map((restore) => checkpoints.restorer.get(restore.id) ?? restore), limit)
+    },
+    'changes.checkpoints.resume': ({ target, restoreId }) => {
+      const checkpoint = restoreIn(target, restoreId)
+      requireIdle(target)
+      return checkpoints.restorer.resume(restoreId, checkpoint)
+    },
+    'changes.checkpoints.recover': ({ target, restoreId }) => checkpoints.restorer.recover(restoreId, restoreIn(target, restoreId)),
+  }
+})
+
+const summary = ({ id, botId, runId, root, state, version, createdAt, truncated }: CheckpointHead): Omit<FileCheckpoint, 'items'> =>
+  ({ id, botId, runId, root, state, version, createdAt, truncated })
+
+const whole = (checkpoint: StoredCheckpoint): FileCheckpoint => ({ ...summary(checkpoint), items: checkpoint.items })
+
+/** The stores read one more than was asked for. */
+const page = <Item extends { readonly id: string }>(items: readonly Item[], limit: number) =>
+  ({ items: items.slice(0, limit), nextBefore: items.length > limit ? items[limit - 1]?.id ?? null : null })

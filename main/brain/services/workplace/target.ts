@@ -1,0 +1,54 @@
+import { basename, join } from 'node:path'
+
+import type { ChangesTarget } from '#contract/changes/target.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { realTarget } from '#platform/base/realTarget.ts'
+import { folderPaths } from '#store/topics/folderPaths.ts'
+
+import type { Brain } from '../../brain.ts'
+
+/** A folder of a conversation, as pages name it. */
+export interface TargetRoot {
+  readonly id: string
+  readonly name: string
+  /** Real, with all links resolved. */
+  readonly path: string
+  readonly role: 'primary' | 'readonly' | 'writable'
+}
+
+/** The folders on this computer that a conversation works in, the main one first. */
+export async function targetRoots(brain: Brain, target: Pick<ChangesTarget, 'conversationKey' | 'topicId'>): Promise<TargetRoot[]> {
+  const roots = target.conversationKey.startsWith('group:') ? groupRoots(brain, target.conversationKey.slice(6)) : topicRoots(brain, target)
+  return Promise.all(roots.map(async ({ path, ...root }) => {
+    const real = await realTarget(path)
+    return { ...root, path: real, name: basename(real) || real }
+  }))
+}
+
+/** The one that a request is about: the main one, if no other is named. */
+export async function targetRoot(brain: Brain, target: ChangesTarget): Promise<TargetRoot> {
+  const roots = await targetRoots(brain, target)
+  const root = target.rootId === undefined ? roots[0] : roots.find(({ id }) => id === target.rootId)
+  if (!root) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_folder')
+  return root
+}
+
+type Root = Omit<TargetRoot, 'name'>
+
+function groupRoots({ store }: Brain, groupId: string): Root[] {
+  const folders = store.groupFolders.list(groupId).filter(({ location }) => location === undefined)
+  return folders.map(({ id, path, role = 'readonly' }) => ({ id, path, role })).sort((a, b) => Number(b.role === 'primary') - Number(a.role === 'primary'))
+}
+
+function topicRoots({ store, dataDir }: Brain, { conversationKey, topicId }: Pick<ChangesTarget, 'conversationKey' | 'topicId'>): Root[] {
+  const botId = conversationKey.slice('dm:'.length)
+  const topic = topicId === undefined ? store.topics.currentDmIfPresent(botId) : store.topics.get(topicId)
+  if (topic && topic.botId !== botId) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
+  const { primary, writable = [], readonly } = topic ? store.topicFolders.selection(topic.id) : store.topicFolders.initial(botId)
+  const paths = folderPaths(store, [primary, ...writable, ...readonly]).set('home', join(dataDir, 'bots', botId, 'home'))
+  const inRole = (role: TargetRoot['role'], ids: readonly string[]): Root[] => ids.flatMap((id) => {
+    const path = paths.get(id)
+    return path === undefined ? [] : [{ id, path, role }]
+  })
+  return [...inRole('primary', [primary]), ...inRole('writable', writable), ...inRole('readonly', readonly)]
+}
