@@ -10,7 +10,7 @@ test.each([
   ['abcabba', 'cbabac', undefined],
   ['axbxc', 'aybyc', '1-2:1-2 3-4:3-4'],
 ])('from %j to %j', (older, newer, expected) => {
-  const changes = diffLines([...older], [...newer])
+  const changes = diffLines(older.split(''), newer.split(''))
   if (expected !== undefined) expect(changes.map(({ start, end, newStart, newEnd }) => `${start}-${end}:${newStart}-${newEnd}`).join(' ')).toBe(expected)
   let result = ''
   let at = 0

@@ -141,6 +141,16 @@ export class FileCheckpointsRepo {
     return idle.slice(0, expired).map(({ id, botId }) => ({ id, botId }))
   }
 
+  /** Whether anything still refers to what files held before and after a run. */
+  needsVersions(runId: string): boolean {
+    const row = this.#database.get<{ isNeeded: number }>(
+      `SELECT EXISTS (SELECT 1 FROM run_file_changes WHERE run_id = ?1)
+        OR EXISTS (SELECT 1 FROM file_checkpoints WHERE run_id = ?1 AND state <> 'expired') AS isNeeded`,
+      runId,
+    )
+    return row?.isNeeded === 1
+  }
+
   /** The files that a restore has brought back. */
   restoredPaths(id: string): Set<string> {
     return this.#restored('file_checkpoints.id = ?', id)

@@ -71,6 +71,11 @@ class Runs {
     this.#active.get(runId)?.stop()
   }
 
+  /** Those that work or wait for their turn. */
+  get active(): readonly Run[] {
+    return [...this.#active.values()]
+  }
+
   find(runId: string): Run | undefined {
     return this.#active.get(runId)
   }

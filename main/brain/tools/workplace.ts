@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 
+import type { Bot } from '#contract/bots/bot.ts'
 import { folderPaths } from '#store/topics/folderPaths.ts'
 
 import type { Brain } from '../brain.ts'
@@ -13,7 +14,7 @@ export interface Workplace {
   readonly readonly: readonly string[]
 }
 
-export function workplaceOf({ store, dataDir }: Brain, { bot, topicId }: Pick<RunRequest, 'bot' | 'topicId'>): Workplace {
+export function workplaceOf({ store, dataDir }: Brain, { bot, topicId }: Pick<RunRequest, 'topicId'> & { bot: Pick<Bot, 'id'> }): Workplace {
   const { primary, writable = [], readonly } = store.topicFolders.selection(topicId)
   const paths = folderPaths(store, [primary, ...writable, ...readonly])
   const pathsOf = (ids: readonly string[]) => ids.flatMap((id) => paths.get(id) ?? [])

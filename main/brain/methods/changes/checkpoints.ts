@@ -3,8 +3,8 @@ import type { ChangesTarget } from '#contract/changes/target.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { CheckpointHead, StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
 
-import { runs } from '../../engine/runs.ts'
 import { services as checkpointsOf } from '../../services/checkpoints/index.ts'
+import { services as workplaceOf } from '../../services/workplace/index.ts'
 import { targetRoot, targetRoots } from '../../services/workplace/target.ts'
 import { defineMethods } from '../handlers.ts'
 
@@ -22,9 +22,8 @@ export const methods = defineMethods((brain) => {
     if (!restore) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_restore')
     return ofTarget(target, restore.checkpointId)
   }
-  /** A Bot at work in the conversation would write on what is put back. */
-  const requireIdle = ({ conversationKey }: ChangesTarget): void => {
-    if (runs(brain).isActiveIn(conversationKey)) throw new RpcError(RpcErrorCodes.busy, 'changes_busy')
+  const requireIdle = async ({ root }: StoredCheckpoint): Promise<void> => {
+    if (await workplaceOf(brain).isBusy(root)) throw new RpcError(RpcErrorCodes.busy, 'changes_busy')
   }
 
   return {
@@ -46,18 +45,18 @@ export const methods = defineMethods((brain) => {
       if (!checkpoint) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_checkpoint')
       return whole(checkpoint)
     },
-    'changes.checkpoints.restore': ({ target, id, ...request }) => {
+    'changes.checkpoints.restore': async ({ target, id, ...request }) => {
       const checkpoint = ofTarget(target, id)
-      requireIdle(target)
+      if (!checkpoints.restorer.get(request.requestId)) await requireIdle(checkpoint)
       return checkpoints.restorer.restore(checkpoint, request)
     },
     'changes.checkpoints.restores': ({ target, id, before, limit }) => {
       const { id: checkpointId } = ofTarget(target, id)
       return page(fileCheckpoints.restores(checkpointId, limit, before).map((restore) => checkpoints.restorer.get(restore.id) ?? restore), limit)
     },
-    'changes.checkpoints.resume': ({ target, restoreId }) => {
+    'changes.checkpoints.resume': async ({ target, restoreId }) => {
       const checkpoint = restoreIn(target, restoreId)
-      requireIdle(target)
+      await requireIdle(checkpoint)
       return checkpoints.restorer.resume(restoreId, checkpoint)
     },
     'changes.checkpoints.recover': ({ target, restoreId }) => checkpoints.restorer.recover(restoreId, restoreIn(target, restoreId)),

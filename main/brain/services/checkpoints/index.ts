@@ -6,6 +6,7 @@ import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import { Recorder } from './recorder.ts'
 import { Restorer } from './restorer.ts'
+import { letGo } from './retention.ts'
 import { takeCheckpoint } from './takeCheckpoint.ts'
 import { hasEffect, Turns } from './turns.ts'
 import { Versions } from './versions.ts'
@@ -33,6 +34,11 @@ class Checkpoints {
       unsubscribe()
       await Promise.all(this.#taking.values())
     })
+  }
+
+  /** One pass over what is old. */
+  letGo(): AsyncGenerator<void> {
+    return letGo(this.#brain, this.versions)
   }
 
   recorderOf(run: RunContext): Recorder {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readFile, rm, stat } from 'node:fs/promises'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { writePrivateFile } from '#platform/base/privateFile.ts'
@@ -43,6 +43,14 @@ export class Versions {
   /** Where a restore puts the files that it replaces. */
   replacedFolder(run: RunOfBot, restoreId: string): string {
     return join(this.#folder(run), 'replaced', restoreId)
+  }
+
+  /** All runs of which anything is kept. */
+  async *runs(): AsyncGenerator<RunOfBot> {
+    const bots = join(this.#dataDir, 'bots')
+    for (const botId of (await unlessMissing(readdir(bots))) ?? []) {
+      for (const runId of (await unlessMissing(readdir(join(bots, botId, 'versions')))) ?? []) yield { botId, runId }
+    }
   }
 
   async remove(run: RunOfBot): Promise<void> {
