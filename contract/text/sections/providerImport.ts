@@ -1,0 +1,30 @@
+import type { Section } from '../section.ts'
+
+export const section = {
+  'providerImport.title': ['{name} 想提供一个模型', '{name} offers a model'],
+  'providerImport.intro': [
+    '“{name}”是这台电脑上的另一个应用。只有你同意后，Bot 才会使用它提供的模型。',
+    '{name} is another application on this computer. Your Bots use its model only if you agree.',
+  ],
+  'providerImport.changes': ['它提供的内容', 'What it offers'],
+  'providerImport.provider': ['服务', 'Service'],
+  'providerImport.address': ['地址', 'Address'],
+  'providerImport.model': ['模型', 'Model'],
+  'providerImport.key': ['密钥', 'Key'],
+  'providerImport.keyIncluded': ['已附带，会安全保存', 'Comes with it and is kept safe'],
+  'providerImport.noKey': ['没有附带', 'None'],
+  'providerImport.localGateway': ['这台电脑上的 {name}', '{name} on this computer'],
+  'providerImport.localAddress': ['{url}（仅限本机）', '{url} (only on this computer)'],
+  'providerImport.gatewayNoKey': ['不需要，由 {name} 管理', 'Not needed, {name} has it'],
+  'providerImport.applyTo': ['哪些 Bot 改用它', 'Which Bots switch to it'],
+  'providerImport.selectionNote': ['没有选中的 Bot 保持不变。', 'All others stay as they are.'],
+  'providerImport.auditNote': ['这次更改会记录在活动记录中，之后可以随时换回。', 'The change is noted in the activity log, and you can switch back at any time.'],
+  'providerImport.switch': ['使用这个模型', 'Use this model'],
+  'providerImport.ok': ['好', 'OK'],
+  'providerImport.failed': ['没有更改任何内容。请从那个应用中重新打开链接。', 'Nothing was changed. Open the link in the other application again.'],
+  'providerImport.refused': ['一个模型链接被拒绝', 'A link to a model was refused'],
+  'providerImport.refusedFrom': ['来自 {name} 的链接被拒绝', 'A link from {name} was refused'],
+  'providerImport.refusedIntro': ['这个链接不完整，或者不安全。', 'The link is incomplete or not safe.'],
+  'providerImport.refusedNote': ['没有更改任何内容。', 'Nothing was changed.'],
+  'providerImport.gotIt': ['知道了', 'Got it'],
+} as const satisfies Section
