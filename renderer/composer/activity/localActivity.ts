@@ -7,6 +7,7 @@ import type { ToolStatus } from '#contract/tools/toolCall.ts'
 
 import { type BrainPeer, useRpc } from '../../base/rpc.ts'
 import { Store } from '../../base/stores/store.ts'
+import { Requests } from './requests.ts'
 
 type ToolEvent = Payload<Events, 'chat.tool'>
 type ActivityEvent = Payload<Events, 'chat.activity'>
@@ -25,10 +26,14 @@ export type RunActivity = Exclude<ActivityEvent, { phase: 'clear' }> & { started
 export interface LocalActivityState {
   /** What the Bot asked for, answered or not. */
   approvals: readonly Approval[]
+  /** What it asked for could not be read. */
+  error?: boolean
   tools: readonly LiveToolStep[]
   /** That of the reply that began last. */
   runActivity?: RunActivity | undefined
 }
+
+const noActivity: LocalActivityState = { approvals: [], tools: [] }
 
 const MAX_ENTRIES = 500
 const MAX_OUTPUT = 64_000
@@ -40,18 +45,26 @@ export class LocalActivity extends Store<LocalActivityState> {
   readonly #botId: string
   readonly #tools = new Map<string, LiveToolStep>()
   readonly #runActivities = new Map<string, RunActivity>()
+  readonly #requests: Requests
   #timer: number | undefined
 
   constructor(peer: BrainPeer, botId: string) {
-    super({ approvals: [], tools: [] })
+    super(noActivity)
     this.#peer = peer
     this.#botId = botId
+    this.#requests = new Requests(peer, botId, (error) => this.patch({ approvals: this.#requests.all, error }))
+  }
+
+  /** Reads again what waits for the person's answer. */
+  get refresh(): () => Promise<void> {
+    return this.#requests.refresh
   }
 
   /** Follows the Bot until the returned function is called. */
   readonly start = (): (() => void) => {
     const peer = this.#peer
     const subscriptions = [
+      this.#requests.start(),
       peer.on('chat.tool', (event) => this.#receiveTool(event)),
       peer.on('chat.activity', (event) => this.#receiveRunActivity(event)),
       peer.on('chat.done', ({ runId }) => this.#endRun(runId)),

@@ -1,0 +1,57 @@
+import { useLayoutEffect, useRef } from 'react'
+
+import type { Approval } from '#contract/approvals/approval.ts'
+import { isVeskManagerCategory } from '#contract/permissions/category.ts'
+
+import { useT } from '../../kit/texts.ts'
+import styles from './ApprovalCard.module.css'
+import { ApprovalResult } from './ApprovalResult.tsx'
+import { ManagerApproval } from './ManagerApproval.tsx'
+import { StandardApproval } from './StandardApproval.tsx'
+
+export interface ApprovalCardProps {
+  approval: Approval
+  /** Where the card is shown, for a request that doesn't say where it belongs. */
+  conversationId?: string | undefined
+  /** Reads the requests again, from wherever the card got its own; rejects when that fails. */
+  refresh: () => Promise<unknown>
+  /** Who asks, where several Bots talk. */
+  context?: { botName: string; groupName: string } | undefined
+  /** The inbox names the request above the card itself. */
+  inbox?: boolean
+}
+
+/** What a Bot asks leave for, and the answers to it; after that, how it ended. */
+export function ApprovalCard({ approval, conversationId = '', refresh, context, inbox = false }: ApprovalCardProps) {
+  const t = useT()
+  const frame = useRef<HTMLElement>(null)
+  const isPending = approval.status === 'pending'
+  const hadFocus = useRef(false)
+  // The pressed button goes with the question; whoever works by keyboard stays where they were.
+  useLayoutEffect(() => {
+    if (!isPending && hadFocus.current && document.activeElement === document.body) frame.current?.focus({ preventScroll: true })
+  }, [isPending])
+
+  const asked = approval.conversationId || !conversationId ? approval : { ...approval, conversationId }
+  const parts = { approval: asked, refresh, inbox }
+  return (
+    <section
+      key={approval.id}
+      ref={frame}
+      id={`approval-${approval.id}`}
+      tabIndex={-1}
+      aria-label={t('approval.label')}
+      className={styles['frame']}
+      data-settled={!isPending || undefined}
+      data-danger={(isPending && approval.risk === 'danger') || undefined}
+      data-inbox={inbox || undefined}
+      onFocus={() => (hadFocus.current = true)}
+      onBlur={({ relatedTarget }) => (hadFocus.current = relatedTarget === null)}
+    >
+      {context && isPending && <p className={styles['context']}>{t('group.approvalContext', { name: context.botName, group: context.groupName })}</p>}
+      {!isPending ? <ApprovalResult result={approval} botId={approval.botId} />
+        : isVeskManagerCategory(approval.category) ? <ManagerApproval {...parts} />
+        : <StandardApproval {...parts} isGroup={context !== undefined} />}
+    </section>
+  )
+}
