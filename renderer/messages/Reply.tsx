@@ -7,8 +7,10 @@ import { useT } from '../kit/texts.ts'
 import styles from './ChatMessage.module.css'
 import { Failure } from './Failure.tsx'
 import { ReplyContent } from './ReplyContent.tsx'
-import { useMessageScene } from './scene.ts'
-import type { ShownMessage } from './shownMessage.ts'
+import { InterruptedRecovery, interruptedMessage } from './recovery/InterruptedRecovery.tsx'
+import { RunActivityLine } from './RunActivityLine.tsx'
+import { useMessageScene, useMessageState } from './scene.ts'
+import type { MessageActivity, ShownMessage } from './shownMessage.ts'
 import { ToolActivity } from './tools/ToolActivity.tsx'
 
 const hasRun = (message: Message): message is Message & { runId: string } => message.runId !== null
@@ -18,6 +20,7 @@ export function Reply(shown: ShownMessage) {
   const { message, turn, activity, highlight, isQueued = false } = shown
   const t = useT()
   const { bot, name, groupId, ...scene } = useMessageScene()
+  const { readOnly } = useMessageState()
   const { id, content, status } = message
   const botId = message.botId ?? scene.botId
   const failure = messageFailureCode(message)
@@ -42,12 +45,34 @@ export function Reply(shown: ShownMessage) {
         {groupId && steps}
         {!isBlank && <ReplyContent message={message} botId={botId} isPaused={isWaiting} />}
         {!groupId && steps}
-        {isBlank && isStreaming && <p role="status" className={styles['typing']}>{t(isWaiting ? 'approval.pending' : 'chat.thinking')}</p>}
+        {isStreaming && <NowLine activity={activity} isWaiting={isWaiting} isBlank={isBlank} isQueued={isQueued} />}
         {failure && <Failure {...shown} code={failure} />}
-        {status === 'aborted' && <p className={styles['note']}>{t(isBlank ? 'chat.stoppedEmpty' : 'chat.stopped')}</p>}
+        {status === 'aborted' && (interruptedMessage(message) ? (
+          !readOnly && <InterruptedRecovery message={message} botId={botId} />
+        ) : (
+          <p className={styles['note']}>{t(isBlank ? 'chat.stoppedEmpty' : 'chat.stopped')}</p>
+        ))}
       </div>
     </div>
   )
+}
+
+interface NowLineProps {
+  activity?: MessageActivity | undefined
+  isWaiting: boolean
+  isBlank: boolean
+  isQueued: boolean
+}
+
+/** What the Bot does at this moment, unless one of its steps or its growing answer shows it. */
+function NowLine({ activity, isWaiting, isBlank, isQueued }: NowLineProps) {
+  const t = useT()
+  const now = activity?.runActivity
+  const isShown = activity?.tools.some(({ status }) => status === 'running' || status === 'pending') ?? false
+  if (isWaiting) return isBlank && <p role="status" className={styles['note']}>{t('approval.pending')}</p>
+  if (isQueued) return isBlank && <p role="status" className={styles['note']}>{t('chat.queued')}</p>
+  if (now) return !isShown && <RunActivityLine activity={now} />
+  return isBlank && !isShown && <p role="status" className={styles['typing']}>{t('chat.thinking')}</p>
 }
 
 interface AtWork {
