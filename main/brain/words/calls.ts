@@ -1,3 +1,18 @@
+import type { PolicyReason } from '#contract/approvals/reasons.ts'
+
+/** By what decided; the other calls are refused without a reason. */
+const notAllowed: Partial<Record<PolicyReason, string>> = {
+  plan_readonly: '当前话题为只读规划模式，此操作不会执行；切换到执行模式后重试 / This topic is in read-only Plan mode; switch to execution mode before retrying this operation',
+  permission_never: 'The settings never allow this, so nothing ran. / 设置中禁止此操作，没有执行。',
+  protected_path: 'This place is closed to Bots, so nothing ran. / 此位置不对 Bot 开放，没有执行。',
+  readonly_workplace: 'This folder may only be read, so nothing ran. / 此文件夹只读，没有执行。',
+  domain_not_allowed: 'This site is not among those that Bots may reach here, so nothing ran. / 此网站不在允许访问的范围内，没有执行。',
+  privilege_escalation_denied: 'Bots never act as the administrator, so nothing ran. / Bot 不能以管理员身份操作，没有执行。',
+  vesk_manager_main_only: 'Only the main Bot can do this, so nothing ran. / 只有主 Bot 可以这样做，没有执行。',
+  user_confirmation_required: 'This needs a person\'s word, and nobody can be asked here, so nothing ran. / 这一步需要用户确认，但此处无法询问，没有执行。',
+  changed: 'What was to be done had changed before it was allowed, so nothing ran. Look again and retry. / 在获得允许之前情况已发生变化，没有执行。请重新查看后再试。',
+}
+
 /** Why a tool call did not run, or should not be made again. */
 export const calls = {
   refused: 'Tool approval failed / 无法完成工具审批',
@@ -12,18 +27,7 @@ export const calls = {
   denied: 'The person did not allow this, so nothing ran. Do not try to reach the same in another way: go on without it, or ask them. / 用户没有允许这一步，没有执行。不要换别的方式去做同一件事，请继续其他工作或询问用户。',
   unanswered: 'Nobody answered whether this may be done, so nothing ran. / 没有人确认这一步，没有执行。',
   allowedLater: 'The person has now allowed the step that waited for their answer. Do it again exactly as before, and then go on with your work. / 用户现在允许了之前等待确认的那一步。请原样再做一次，然后继续工作。',
-  /** By the code of what decided; others are told without a reason. */
-  notAllowed: {
-    plan_readonly: '当前话题为只读规划模式，此操作不会执行；切换到执行模式后重试 / This topic is in read-only Plan mode; switch to execution mode before retrying this operation',
-    permission_never: 'The settings never allow this, so nothing ran. / 设置中禁止此操作，没有执行。',
-    protected_path: 'This place is closed to Bots, so nothing ran. / 此位置不对 Bot 开放，没有执行。',
-    readonly_workplace: 'This folder may only be read, so nothing ran. / 此文件夹只读，没有执行。',
-    domain_not_allowed: 'This site is not among those that Bots may reach here, so nothing ran. / 此网站不在允许访问的范围内，没有执行。',
-    privilege_escalation_denied: 'Bots never act as the administrator, so nothing ran. / Bot 不能以管理员身份操作，没有执行。',
-    vesk_manager_main_only: 'Only the main Bot can do this, so nothing ran. / 只有主 Bot 可以这样做，没有执行。',
-    user_confirmation_required: 'This needs a person\'s word, and nobody can be asked here, so nothing ran. / 这一步需要用户确认，但此处无法询问，没有执行。',
-    changed: 'What was to be done had changed before it was allowed, so nothing ran. Look again and retry. / 在获得允许之前情况已发生变化，没有执行。请重新查看后再试。',
-  } as Readonly<Record<string, string>>,
+  notAllowed,
   repeated: (times: number): string =>
     `[The same call has given the same result ${times} times in a row. Do something else, or answer with what you know.]`,
 }

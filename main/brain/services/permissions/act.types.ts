@@ -1,5 +1,6 @@
 import type { Grant, GrantScope } from '#contract/approvals/grant.ts'
 import type { PolicyStep, Risk } from '#contract/approvals/policy.ts'
+import type { PolicyReason } from '#contract/approvals/reasons.ts'
 import type { Category } from '#contract/permissions/category.ts'
 import type { Isolation, PermissionsSettings } from '#contract/permissions/settings.ts'
 import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
@@ -61,7 +62,7 @@ export interface Circumstances {
 export interface Judgement {
   readonly decision: 'allow' | 'ask' | 'deny'
   /** The code of the step that decided. */
-  readonly reason: string
+  readonly reason: PolicyReason
   readonly risk: Risk
   readonly category: Category
   readonly explanation: readonly PolicyStep[]

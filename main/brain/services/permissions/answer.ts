@@ -1,11 +1,11 @@
 import type { Approval } from '#contract/approvals/approval.ts'
+import { approvalDeadline } from '#contract/approvals/deadline.ts'
 import type { GrantScope } from '#contract/approvals/grant.ts'
 import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import { type Category, CategorySchema } from '#contract/permissions/category.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import type { Brain } from '../../brain.ts'
-import { expires } from './cards.ts'
 
 /** Refuses an answer that allows more than its card offered. */
 export function checkAnswer(card: Approval, answer: ApprovalAnswer): void {
@@ -13,10 +13,10 @@ export function checkAnswer(card: Approval, answer: ApprovalAnswer): void {
   if (card.draft || card.computer || card.login) refuse('unknown_approval')
   const { remember, rememberDirectRun, rememberSecrets = [], preauthorize, allowConversation, allowTaskWeb, allowSession, connectorConsent, modelOptionId } = answer
   const lasting = remember || rememberDirectRun || rememberSecrets.length > 0 || modelOptionId !== undefined || connectorConsent !== undefined
-  const isPaused = !expires(card) && Date.parse(card.expiresAt) <= Date.now()
+  const { paused } = approvalDeadline(card, Date.now())
   const names = new Set(card.secretUses?.map(({ name }) => name))
   const isOffered =
-    (!lasting || !isPaused) &&
+    (!lasting || !paused) &&
     (answer.decision === 'allow' || !(lasting || preauthorize || allowConversation || allowTaskWeb || allowSession)) &&
     (!remember || (card.canRemember && card.rememberOnly === undefined && card.risk === 'normal' && card.category !== 'read_ai_config')) &&
     (!rememberDirectRun || (!!card.directRunRemember && !remember)) &&

@@ -1,4 +1,5 @@
 import type { ApprovalFact, ApprovalText } from '#contract/approvals/approval.ts'
+import type { ApprovalWarning } from '#contract/approvals/reasons.ts'
 import type { Category } from '#contract/permissions/category.ts'
 import { DANGERS } from '#platform/commandLine/analyze.ts'
 
@@ -51,13 +52,15 @@ function factsOf(act: Act): ApprovalFact[] {
 }
 
 function commandFacts({ analysis, cwd, outsideReads, outsideWrites, isBackground, removesRoot, usesNetwork }: Extract<Act, { kind: 'command' }>): ApprovalFact[] {
-  const also = {
-    command_network_confirmation: usesNetwork,
-    outside_workplace_write: outsideWrites.length > 0,
-    background_command: isBackground,
-    remove_workplace_root: removesRoot,
-  }
-  const warnings = [...analysis.warnings, ...Object.entries(also).flatMap(([name, isSo]) => (isSo ? [name] : []))]
+  const also: [ApprovalWarning, boolean][] = [
+    ['command_network_confirmation', usesNetwork],
+    ['outside_workplace_write', outsideWrites.length > 0],
+    ['background_command', isBackground],
+    ['remove_workplace_root', removesRoot],
+  ]
+  // As the administrator it would never run, so no card says so.
+  const found = analysis.warnings.filter((name) => name !== 'privilege_escalation')
+  const warnings = [...found, ...also.flatMap(([name, isSo]) => (isSo ? [name] : []))]
   return [
     ...analysis.programs.map((value): ApprovalFact => ({ kind: 'program', value })),
     { kind: 'cwd', value: cwd },
@@ -69,4 +72,4 @@ function commandFacts({ analysis, cwd, outsideReads, outsideWrites, isBackground
 
 const dangers: ReadonlySet<string> = new Set([...DANGERS, 'remove_workplace_root'])
 
-const warning = (value: string): ApprovalFact => ({ kind: 'warning', value, ...(dangers.has(value) && { risk: 'danger' }) })
+const warning = (value: ApprovalWarning): ApprovalFact => ({ kind: 'warning', value, ...(dangers.has(value) && { risk: 'danger' }) })

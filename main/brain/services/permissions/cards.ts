@@ -1,4 +1,5 @@
 import type { Approval } from '#contract/approvals/approval.ts'
+import { approvalPausesAtDeadline } from '#contract/approvals/deadline.ts'
 import type { ApprovalFinalStatus } from '#contract/approvals/policy.ts'
 import { untilAborted } from '#platform/base/wait.ts'
 import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
@@ -22,10 +23,6 @@ interface Waiting {
   /** Folders that the person opened for this one call. */
   readonly opened: string[]
 }
-
-/** Past its deadline such a card ends; every other one can still be answered. */
-export const expires = ({ routineRunId, draft, connectorNetworkSite, category }: Approval): boolean =>
-  !!routineRunId || draft !== undefined || connectorNetworkSite !== undefined || category === 'settings_change'
 
 /** The questions that Bots have put to the person. They are stored, so that they outlive the runs and the process. */
 export class Cards {
@@ -110,7 +107,7 @@ export class Cards {
     const left = Date.parse(card.expiresAt) - Date.now()
     this.#deadlines.set(card.id, setTimeout(() => {
       this.#deadlines.delete(card.id)
-      if (expires(card) || run?.request.lateApproval === 'expires') this.end(card.id, { status: 'expired', actor: 'system' })
+      if (!approvalPausesAtDeadline(card) || run?.request.lateApproval === 'expires') this.end(card.id, { status: 'expired', actor: 'system' })
       else if (run) {
         this.#record(card, 'approval.paused', {})
         this.#paused.add(run)

@@ -90,7 +90,7 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [{ category: 'web', operation: 'generate' }, { paidModel: { provider: 'a', id: 'c' } }, { ...auto, ...grant('web', { kind: 'paid_image', provider: 'a', model: 'b' }) }, 'ask paid_generation_confirmation'],
 
   [{ category: 'work_dispatch', operation: 'send' }, {}, level({ work_dispatch: 'always' }), 'deny vesk_manager_main_only'],
-  [{ category: 'work_dispatch', operation: 'send' }, {}, { ...level({ work_dispatch: 'always' }), isMainBot: true }, 'allow category'],
+  [{ category: 'work_dispatch', operation: 'send' }, {}, { ...level({ work_dispatch: 'always' }), isMainBot: true }, 'allow permission_level'],
   [{ category: 'settings_change', operation: 'set' }, {}, { ...level({ settings_change: 'always' }), ...auto, isMainBot: true }, 'ask settings_security_confirm'],
   [{ category: 'send_out', operation: 'send' }, {}, { ...level({ send_out: 'always' }), confirmsEverySend: true }, 'ask confirmation_required'],
 ])('%j that wants %j, with %j: %s', async (policy, wants, around, expected) => {

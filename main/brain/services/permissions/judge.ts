@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 
 import type { GrantScope } from '#contract/approvals/grant.ts'
 import type { PolicyStep } from '#contract/approvals/policy.ts'
+import type { PolicyReason } from '#contract/approvals/reasons.ts'
 import { isVeskManagerCategory } from '#contract/permissions/category.ts'
 import { DANGERS } from '#platform/commandLine/analyze.ts'
 
@@ -32,20 +33,23 @@ export function judge(acts: readonly Act[], around: Circumstances): Judgement {
 
 const MAX_STEPS = 200
 
+/** With a code that pages have a text for. */
+type Step = PolicyStep & { readonly code: PolicyReason }
+
 function judgeAct(act: Act, around: Circumstances): Judgement {
   const { category } = act
   const level = around.settings.levels[category]
   const rule = ruleFor(act, around)
   const explanation: PolicyStep[] = []
   const { risk = 'normal' } = rule
-  const decide = (decision: Judgement['decision'], step: PolicyStep, more: { grantScope?: GrantScope | undefined; isAutoApproved?: boolean } = {}): Judgement => {
+  const decide = (decision: Judgement['decision'], step: Step, more: { grantScope?: GrantScope | undefined; isAutoApproved?: boolean } = {}): Judgement => {
     explanation.push(step)
     return { decision, reason: step.code, risk, category, explanation, isAutoApproved: false, ...more }
   }
 
   if (isVeskManagerCategory(category) && !around.isMainBot) return decide('deny', { axis: 'category', code: 'vesk_manager_main_only', effect: 'deny' })
   if (around.isPlanning && !onlyReads(act, around)) return decide('deny', { axis: 'intrinsic', code: 'plan_readonly', effect: 'deny' })
-  const byLevel: PolicyStep = { axis: 'level', code: `permission_${level}`, effect: LEVEL_EFFECTS[level], level, source: around.sources[category] ?? 'default' }
+  const byLevel: Step = { axis: 'level', code: `permission_${level}`, effect: LEVEL_EFFECTS[level], level, source: around.sources[category] ?? 'default' }
   if (level === 'never') return decide('deny', byLevel)
   explanation.push(byLevel)
   const { axis, code, effect } = rule
@@ -82,7 +86,7 @@ function ruleFor(act: Act, around: Circumstances): Rule {
     case 'connection':
       return { axis: 'connector', code: 'connector_access', effect: 'info', canLast: true }
     case 'action':
-      return actionRules[act.category] ?? { axis: 'category', code: 'category', effect: 'info' }
+      return actionRules[act.category] ?? { axis: 'category', code: 'permission_level', effect: 'info' }
   }
 }
 

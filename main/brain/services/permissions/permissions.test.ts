@@ -1,16 +1,18 @@
 import { cp, mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as z from 'zod'
 
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import type { Message } from '#contract/chat/message.ts'
+import { spawn } from '#platform/sandbox/sandbox.ts'
 
 import { lastText } from '../../../../test/modelServer.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
 import { startTestBrain } from '../../testBrain.ts'
 import { defineTool } from '../../tools/tool.ts'
+import { CARD_MS } from './rules.ts'
 
 const tools = {
   note: defineTool({
@@ -19,6 +21,14 @@ const tools = {
   }, () => async ({ path, text }, { leave }) => {
     await writeFile(await leave.path(path), text)
     return 'written'
+  }),
+  shell: defineTool({
+    schema: z.strictObject({ line: z.string() }), description: 'Runs a command', attributes: { readOnly: false },
+    policy: { category: 'run_command', operation: 'run', wants: ({ line }) => ({ command: { line } }) },
+  }, () => async ({ line }, { leave, signal }) => {
+    const { rules } = await leave.command()
+    if (!rules) return 'without a sandbox'
+    return (await (await spawn(line, { ...rules, signal })).ended).output
   }),
 }
 
@@ -35,9 +45,13 @@ const read = (name: string): Promise<string | undefined> => readFile(join(home, 
 
 type Answer = Partial<ApprovalAnswer> | 'none'
 
-/** The model writes a note and repeats what came of it; a card is allowed unless `answer` says otherwise. */
-async function write(path: string, answer: (card: Approval) => Answer | Promise<Answer> = () => ({})): Promise<{ reply: Message; card: Approval | undefined }> {
-  bot.server.answer = (request) => (request.messages.at(-1)?.role === 'tool' ? [lastText(request)] : [{ tool: 'note', input: { path, text: path } }])
+const write = (path: string, answer?: Answering) => call('note', { path, text: path }, answer)
+
+type Answering = (card: Approval) => Answer | Promise<Answer>
+
+/** The model calls a tool and repeats what came of it; a card is allowed unless `answer` says otherwise. */
+async function call(tool: string, input: unknown, answer: Answering = () => ({})): Promise<{ reply: Message; card: Approval | undefined }> {
+  bot.server.answer = (request) => (request.messages.at(-1)?.role === 'tool' ? [lastText(request)] : [{ tool, input }])
   let card: Approval | undefined
   const { client } = bot.brain
   const stop = client.on('approval.requested', async (asked) => {
@@ -135,5 +149,44 @@ test('a card outlives the program, and the Bot goes on once it is answered', asy
     expect(await client.call('approvals.pending', {})).toEqual([])
   } finally {
     await next.stop()
+  }
+})
+
+test('a command gets the folders that it was allowed, and no others', async () => {
+  await writeFile(join(home, 'a'), 'mine')
+  const { reply, card } = await call('shell', { line: 'cat a; echo new > b; ls "$(printf ../../..)"' })
+  expect(card).toMatchObject({ category: 'run_command', isolation: { available: true } })
+  expect(reply.content).toMatch(/^mine\s*bots\s/)
+  expect(await read('b')).toBe('new\n')
+  expect((await call('shell', { line: 'cat a' })).card).toBeUndefined()
+  expect((await call('shell', { line: `cat ${bot.dataDir}/veskbot.db` })).reply.tools).toMatchObject([{ status: 'blocked', denialReason: 'protected_path' }])
+})
+
+test('a run does not wait for ever: it ends, and goes on once its card is answered', async () => {
+  const { client } = bot.brain
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
+  try {
+    const { reply, card } = await write('a', () => {
+      vi.advanceTimersByTime(CARD_MS)
+      return 'none'
+    })
+    expect(reply).toMatchObject({ usage: { stopReason: 'approval_paused' } })
+    const answer = { id: card?.id ?? '', decision: 'allow' as const, remember: false }
+    await expect(client.call('approvals.resolve', { ...answer, remember: true })).rejects.toThrow('approval_answer_not_offered')
+    const done = new Promise((resolve) => client.on('chat.done', resolve))
+    await client.call('approvals.resolve', answer)
+    await done
+    expect(await read('a')).toBe('a')
+
+    const late = await write('b', () => {
+      vi.advanceTimersByTime(CARD_MS)
+      return 'none'
+    })
+    bot.server.answer = () => ['Never mind']
+    await bot.ask('Leave it')
+    expect(await client.call('approvals.resolve', { ...answer, id: late.card?.id ?? '' })).toEqual({ ok: true, superseded: true })
+    expect(await read('b')).toBeUndefined()
+  } finally {
+    vi.useRealTimers()
   }
 })

@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 
@@ -68,13 +69,26 @@ export class Places {
   }
 }
 
-export async function placesOf(brain: Brain, request: Pick<RunRequest, 'bot' | 'topicId'>): Promise<Places> {
-  const real = (paths: readonly string[]): Promise<string[]> => Promise.all(paths.map(realTarget))
+const real = (paths: readonly string[]): Promise<string[]> => Promise.all(paths.map(realTarget))
+
+/** The person's own places change too rarely to be followed anew for each call. */
+const surroundings = new WeakMap<RunRequest, Promise<readonly [data: string, aiConfig: string[], closed: string[], unwritable: string[]]>>()
+
+function surroundingsOf({ dataDir }: Brain, request: RunRequest) {
+  const known = surroundings.get(request) ?? find()
+  surroundings.set(request, known)
+  return known
+
+  async function find() {
+    // A Bot's home is there from its first call on.
+    await mkdir(join(dataDir, 'bots', request.bot.id, 'home'), { recursive: true, mode: 0o700 })
+    return Promise.all([realTarget(dataDir), real(AI_CONFIG.map((name) => join(homedir(), name))), real(closedPlaces()), real(protectedPlaces())])
+  }
+}
+
+export async function placesOf(brain: Brain, request: RunRequest): Promise<Places> {
   const { primary, writable, readonly } = workplaceOf(brain, request)
-  const [first, writableRoots, readonlyRoots, data, aiConfig, closed, unwritable] = await Promise.all([
-    realTarget(primary), real(writable), real(readonly), realTarget(brain.dataDir),
-    real(AI_CONFIG.map((name) => join(homedir(), name))), real(closedPlaces()), real(protectedPlaces()),
-  ])
+  const [[data, aiConfig, closed, unwritable], first, writableRoots, readonlyRoots] = await Promise.all([surroundingsOf(brain, request), realTarget(primary), real(writable), real(readonly)])
   const given = ['home', 'attachments'].map((name) => join(data, 'bots', request.bot.id, name))
   // Folders that this program made for topics lie in its data.
   const own = [...given, ...[...writableRoots, ...readonlyRoots].filter((folder) => folder !== data && isInside(data, folder))]

@@ -1,4 +1,5 @@
 import type { PolicyStep, Risk } from '#contract/approvals/policy.ts'
+import type { PolicyReason } from '#contract/approvals/reasons.ts'
 import type { Category } from '#contract/permissions/category.ts'
 import type { ToolCategory } from '#contract/tools/definition.ts'
 
@@ -8,7 +9,8 @@ import type { Place } from './places.ts'
  * What holds for an act before anybody's settings. "info" leaves it to the category's level; "allow" asks nobody where the
  * level would; "ask" asks even where the level is "always"; "deny" is final.
  */
-export interface Rule extends Pick<PolicyStep, 'axis' | 'code' | 'effect'> {
+export interface Rule extends Pick<PolicyStep, 'axis' | 'effect'> {
+  readonly code: PolicyReason
   readonly risk?: Risk
   /** A person's lasting permission can answer it. */
   readonly canLast?: true
@@ -59,8 +61,8 @@ export const commandRules = {
 /** Everything else. What isn't named here goes by its level, and each time anew. */
 export const actionRules: Partial<Record<Category, Rule>> = {
   read_ai_config: { axis: 'category', code: 'read_ai_config_once', effect: 'ask' },
-  read_messages: { axis: 'category', code: 'category', effect: 'info', canBeAutomatic: true },
-  agent_delegation: { axis: 'category', code: 'category', effect: 'info', canBeAutomatic: true },
+  read_messages: { axis: 'category', code: 'permission_level', effect: 'info', canBeAutomatic: true },
+  agent_delegation: { axis: 'category', code: 'permission_level', effect: 'info', canBeAutomatic: true },
   vesk_repair: { axis: 'category', code: 'vesk_repair_confirm', effect: 'ask' },
   settings_change: { axis: 'category', code: 'settings_security_confirm', effect: 'ask' },
 }

@@ -1,0 +1,53 @@
+/** Why an action was allowed, asked about or refused. Pages have a text for each. */
+export const POLICY_REASONS = [
+  'host_ssh_not_enabled', 'host_ssh_identity_required', 'host_ssh_unsupported', 'host_ssh_unsupported_syntax', 'ssh_config_private',
+  'host_ssh_unsupported_target', 'host_ssh_configuration_unavailable', 'host_ssh_unsupported_configuration', 'host_ssh_config_strict_host_key',
+  'host_ssh_config_option', 'host_ssh_config_user', 'host_ssh_config_identity_outside_ssh', 'host_ssh_unverified', 'host_ssh_static_identity',
+  'git_configuration_confirmation_required', 'git_configuration_unsupported', 'git_configuration_unverified', 'git_configuration_project_setter',
+  'git_configuration_global_setter', 'git_configuration_sensitive_project_setter', 'git_entry_confirmation_required', 'git_entry_include_unknown',
+  'git_entry_layout_unsupported', 'git_entry_scan_incomplete', 'git_entry_compound', 'git_entry_dynamic', 'git_entry_unsupported_target',
+  'consent_scope_narrowed', 'readonly_isolation_required', 'read_ai_config_once', 'bot_skill', 'bot_attachment', 'category_unavailable',
+  'vesk_manager_main_only', 'vesk_repair_confirm', 'settings_security_confirm', 'settings_security_unattended', 'connector_metadata',
+  'connector_draft_only', 'routine_preauth_unavailable', 'permission_never', 'permission_ask', 'permission_always', 'permission_level',
+  'outside_workplace', 'inside_workplace', 'outside_workplace_write_denied', 'outside_workplace_write', 'protected_path',
+  'outside_workplace_send_denied', 'readonly_workplace', 'workspace_readonly', 'workspace_snapshot', 'workplace_roots', 'sensitive_path',
+  'read_ai_config', 'ai_config_requires_approval', 'invalid_workplace', 'path_or_url_unresolved', 'domain_not_allowed', 'local_network_denied',
+  'invalid_image_recipient', 'configured_image_service', 'paid_generation_confirmation', 'video_generation_confirmation', 'video_model_unavailable',
+  'video_default_unavailable', 'video_no_models', 'configured_search_endpoint', 'own_local_service', 'private_network_confirmation',
+  'private_network_run_approved', 'private_network_only', 'network_state_read', 'dangerous_operation', 'command_network_confirmation',
+  'command_install_confirmation', 'command_background_confirmation', 'sandboxed_command', 'privilege_escalation_denied', 'incomplete_analysis',
+  'windows_requires_approval', 'windows_ordinary_command', 'windows_read_only', 'windows_unisolated', 'outside_sandbox_once',
+  'outside_sandbox_strict', 'sandbox_outside_command', 'outside_sandbox_no_block', 'local_service', 'system_service_once', 'local_service_once',
+  'outside_sandbox_unsupported', 'runner_command_protection_unavailable', 'isolation_unavailable', 'grant_matched', 'grant_not_matched',
+  'grant_unavailable', 'confirmation_required', 'current_policy_decision', 'yolo', 'secret_yolo', 'secret_grant_required', 'secret_grant_matched',
+  'secret_connector_config', 'secret_write_out', 'connector_unavailable', 'connector_tool_denied', 'connector_network_confirmation',
+  'connector_confirmation_required', 'connector_read_only_mode', 'connector_access', 'connector_ask_before_use', 'connector_read',
+  'connector_write_draft', 'user_send_confirmation', 'bot_send_confirmation', 'search_disclosure_required', 'search_provider_disclosure_required',
+  'search_disclosed', 'browser_no_page', 'browser_login_no_account', 'browser_login_first', 'browser_login_choose', 'browser_login_run_approved',
+  'browser_site_approved', 'browser_submit', 'computer_coordinates_need_grant', 'computer_always_list', 'computer_app_not_in_always_list',
+  'app_blocked', 'computer_run_grant', 'computer_grant_required', 'routine_preauth', 'routine_preauth_eligible', 'routine_preauth_valid',
+  'routine_preauth_matched', 'routine_preauth_not_matched', 'routine_resumed_allowed', 'routine_resumed_denied', 'group_permission_scope',
+  'task_frozen_permissions', 'plan_readonly', 'task_conversation_scope', 'changed', 'project_notes_confirmation', 'workspace_folder_added',
+  'batch_file_consent', 'search_read_list_consent', 'patch_batch_consent', 'managed_image_consent', 'image_single_file_consent',
+  'draft_automatic_authorized', 'draft_confirmation_required', 'derived_consent_required', 'approval_user_allowed', 'approval_user_denied',
+  'approval_expired', 'approval_cancelled', 'remember_secret_checked', 'remember_grant_checked', 'docker_access', 'docker_permission_required',
+  'docker_explicit_required', 'docker_unsupported', 'docker_network_unsupported', 'docker_command_invalid', 'docker_endpoint_unavailable',
+  'docker_secret_unsupported', 'background_routine', 'background_limit', 'background_bot_limit', 'message_scope_unavailable', 'scoped_tool_metadata',
+  'bot_owned_memory', 'memory_after_untrusted', 'memory_sensitive', 'own_background_commands', 'readonly_command', 'public_web_read',
+  'conversation_web_read', 'run_grant_matched', 'paid_grant_matched', 'routine_paid_preapproved', 'own_browser_tabs',
+  'validated_group_collaboration', 'user_confirmation_required', 'permission_narrowed', 'invalid_tool_input', 'tool_authorization_refused',
+  'vesk_dispatch_model_unavailable', 'stopped',
+] as const
+export type PolicyReason = (typeof POLICY_REASONS)[number]
+
+/** What cards warn of. */
+export const APPROVAL_WARNINGS = [
+  'command_network_confirmation', 'command_install_confirmation', 'command_background_confirmation', 'host_ssh_static_identity',
+  'git_configuration_project_setter', 'git_configuration_global_setter', 'git_configuration_sensitive_project_setter', 'git_entry_once', 'readonly',
+  'topic_writable_scope', 'incomplete_analysis', 'windows_unisolated', 'outside_sandbox', 'outside_sandbox_login', 'system_service', 'local_service',
+  'sandbox_outside_auto', 'acp_editor_terminal_unisolated', 'editor_session_rememberable', 'outside_delete', 'protected_command_path',
+  'outside_workplace_write', 'unknown_command_directory', 'unknown_command_directory_sandboxed', 'outside_permissions', 'remove_workplace_root',
+  'system_settings', 'force_push', 'hard_remote_reset', 'shutdown', 'kill_init', 'killall_without_target', 'download_and_execute', 'docker_access',
+  'docker_unisolated', 'background_command', 'background_stdin',
+] as const
+export type ApprovalWarning = (typeof APPROVAL_WARNINGS)[number]
