@@ -9,6 +9,8 @@ import type { Store } from '../store.ts'
 
 /** Few enough to be deleted while others wait. */
 const stepFiles = 32
+/** The only folder that goes whole is the one that a session keeps beside its file. */
+const PICTURES = '.pictures'
 
 interface RemovedFile {
   id: number
@@ -62,7 +64,7 @@ export class RemovedFilesRepo {
   #delete({ path, textPath, attachmentId }: RemovedFile): boolean {
     try {
       const files = attachmentId === null ? this.#plainFile(path) : this.#attachmentFiles(attachmentId, path, textPath)
-      for (const file of files) rmSync(file, { force: true })
+      for (const file of files) rmSync(file, { force: true, recursive: file.endsWith(PICTURES) })
       return true
     } catch (error) {
       return error instanceof InvalidArgumentError
@@ -77,7 +79,8 @@ export class RemovedFilesRepo {
   #plainFile(path: string): string[] {
     const data = realpathSync(this.#store.dataFolder)
     const file = join(data, path)
-    if (!lstatSync(file, { throwIfNoEntry: false })?.isFile()) return []
+    const found = lstatSync(file, { throwIfNoEntry: false })
+    if (!found?.isFile() && !(path.endsWith(PICTURES) && found?.isDirectory())) return []
     return realpathSync(dirname(file)).startsWith(data + sep) ? [file] : []
   }
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -62,6 +62,27 @@ test('a deleted topic takes everything with it that was asked, found and done th
     expect(store.database.all(`SELECT 1 FROM ${table}`), table).toHaveLength(count)
   }
   expect(files.map((file) => existsSync(file))).toEqual([false, false, true])
+})
+
+test('what a Bot remembers of a topic goes with the last run that wrote it', () => {
+  const topic = store.topics.create({ botId: bot.id }).id
+  const runs = ['one', 'two'].map(() => createRun(store, { botId: bot.id, conversationId: topic }).id)
+  const session = join('vesk', 'sessions', topic, `${bot.id}.jsonl`)
+  const pictures = join(store.dataFolder, `${session}.pictures`)
+  mkdirSync(pictures, { recursive: true })
+  for (const file of [join(store.dataFolder, session), join(pictures, 'a.png')]) writeFileSync(file, 'x')
+  for (const id of runs) {
+    store.runs.start(id)
+    store.runs.session(id, session)
+  }
+  const left = () => {
+    while (store.removedFiles.deleteNext());
+    return [join(store.dataFolder, session), pictures].map((file) => existsSync(file))
+  }
+  store.database.run('DELETE FROM runs WHERE id = ?', runs[0] ?? '')
+  expect(left()).toEqual([true, true])
+  store.topics.remove(topic)
+  expect(left()).toEqual([false, false])
 })
 
 test('a group goes with what its members\' child tasks did, but not while an approval of a topic waits', () => {

@@ -8,6 +8,7 @@ import { sleep } from '#platform/base/wait.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 
 import { logFault } from '../../log/fault.ts'
+import type { RedactedStream } from '../../log/namedRedaction.ts'
 import type { Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { Additions } from './additions.ts'
@@ -57,6 +58,8 @@ export class Run {
   readonly #additions: Additions
   readonly #stop = new AbortController()
   readonly #resolve: (result: RunResult) => void
+  /** The part of the reply that is being written: its end is held back while it may be the beginning of a secret. */
+  #part: RedactedStream
   /** Most start with what they were stored with; the others when their turn comes. */
   #hasStarted: boolean
   #isAnnounced = false
@@ -74,6 +77,7 @@ export class Run {
     this.#stored = stored
     this.#additions = new Additions(brain.store, (message) => outlet.show(message))
     this.#hasStarted = hasStarted
+    this.#part = brain.redactor.stream()
     const { promise, resolve } = Promise.withResolvers<RunResult>()
     this.ended = promise
     this.#resolve = resolve
@@ -128,13 +132,16 @@ export class Run {
         ...this.#stored,
         onPiece: (piece) => {
           this.announce()
-          if (piece.type === 'text') this.outlet.write(piece.text)
-          else if (piece.type === 'toolCall') this.outlet.endPart()
+          if (piece.type === 'text') this.#write(this.#part.push(piece.text))
+          else if (piece.type === 'toolCall') this.#endPart()
         },
         takeInput: (at) => {
           const input = this.#additions.take(at)
           const latest = input.at(-1)?.source
-          if (latest !== undefined) this.outlet.answer(latest)
+          if (latest !== undefined) {
+            this.#endPart()
+            this.outlet.answer(latest)
+          }
           return input
         },
         finish: (reason) => this.#stop.abort(new Finished(reason)),
@@ -148,6 +155,16 @@ export class Run {
       this.#report(error)
       await this.#end({ status: 'error', code: this.#log(error) })
     }
+  }
+
+  #write(text: string): void {
+    if (text) this.outlet.write(text)
+  }
+
+  #endPart(): void {
+    this.#write(this.#part.finish())
+    this.#part = this.#brain.redactor.stream()
+    this.outlet.endPart()
   }
 
   /** For a run that had to wait for its turn. */
@@ -176,6 +193,7 @@ export class Run {
     if (this.#hasEnded) return
     this.#hasEnded = true
     this.announce()
+    this.#endPart()
     const { provider, id } = this.#stored.model
     const end = { stopReason: outcome.status, ...outcome, model: { provider, id } }
     let failure: AgentErrorCode | undefined

@@ -77,6 +77,17 @@ test('a message is answered piece by piece, stored and remembered', async () => 
   expect(await brain.client.call('topics.list', { botId })).toMatchObject([{ title: 'Hello you', isCurrent: true }])
 })
 
+test('a secret that a reply says in pieces is shown and stored to nobody', async () => {
+  const pieces: string[] = []
+  brain.client.on('chat.delta', ({ text }) => pieces.push(text))
+  server.answer = () => ['It is s', 'k-0123456789', 'abcdefghij', ', as', ' ever. And sk-', 'as']
+  const done = next('chat.done')
+  await send('Which key?')
+  await done
+  expect(pieces.join('')).toBe('It is [REDACTED], as ever. And sk-as')
+  expect(await history()).toMatchObject([{}, { content: pieces.join('') }])
+})
+
 test('what others record about a reply while it is written stays, and its run names the file of the Bot\'s memory', async () => {
   const held = heldReply()
   const begun = next('chat.delta')

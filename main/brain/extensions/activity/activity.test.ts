@@ -12,7 +12,8 @@ test('tool calls are shown as they go and stored with their outcome, and no secr
   const waiting = Promise.withResolvers<void>()
   const tools = {
     print: defineTool(options, () => async (_, { update }) => {
-      update('half sk-0123456789abcdefghij')
+      update('half sk-0123456789')
+      update('abcdefghij more')
       return 'all sk-0123456789abcdefghij'
     }),
     fail: defineTool(options, () => async () => { throw new Error('No paper') }),
@@ -44,7 +45,7 @@ test('tool calls are shown as they go and stored with their outcome, and no secr
     { tool: 'ask', summary: 'd', status: 'aborted' },
   ])
   expect(events).toEqual([
-    ['print', 'start', undefined], ['print', 'output', 'half [REDACTED]'], ['print', 'end', 'done'],
+    ['print', 'start', undefined], ['print', 'output', 'half '], ['print', 'output', '[REDACTED] more'], ['print', 'end', 'done'],
     ['fail', 'start', undefined], ['fail', 'end', 'error'],
     ['fail', 'start', undefined], ['fail', 'end', 'blocked'],
     ['ask', 'start', undefined], ['ask', 'end', 'aborted'],

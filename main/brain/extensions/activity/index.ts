@@ -3,6 +3,7 @@ import * as z from 'zod'
 import type { ToolStatus } from '#contract/tools/toolCall.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
+import type { RedactedStream } from '../../../log/namedRedaction.ts'
 import { defineExtension } from '../extension.ts'
 import { summaryOf } from './summaryOf.ts'
 
@@ -13,10 +14,11 @@ interface Step {
   readonly shown: { readonly toolCallId: string; readonly tool: string; readonly summary: string }
   /** Where it is stored, if the run's replies are. */
   readonly recordId: string | undefined
+  readonly output: RedactedStream
 }
 
 /** Shows and stores each tool call of a run, from the moment that the model wants it to its outcome. */
-export const extensions = defineExtension((api, { store, logger }, { id: runId, outlet }) => {
+export const extensions = defineExtension((api, { store, logger, redactor }, { id: runId, outlet }) => {
   const open = new Map<string, Step>()
   /** What a tool did counts, also when nobody can write it down. */
   const write = <Result>(work: () => Result): Result | undefined => {
@@ -28,10 +30,14 @@ export const extensions = defineExtension((api, { store, logger }, { id: runId, 
     }
   }
 
+  const show = ({ shown }: Step, output: string): void => {
+    if (output) outlet.tool({ ...shown, phase: 'output', output })
+  }
   const end = (id: string, status: ToolStatus, measured = 0, details?: unknown): void => {
     const step = open.get(id)
     if (!step) return
     open.delete(id)
+    show(step, step.output.finish())
     const { exitCode } = ExitSchema.parse(details ?? {})
     const outcome = { status, durationMs: Math.round(measured), ...(exitCode != null && { exitCode }) }
     const { recordId, shown } = step
@@ -43,7 +49,7 @@ export const extensions = defineExtension((api, { store, logger }, { id: runId, 
     const shown = { toolCallId: id, tool: name, summary: store.redact(summaryOf(input)) }
     const { messageId } = outlet
     const recordId = messageId && write(() => store.toolCalls.create({ ...shown, messageId, status: 'pending' }).id)
-    open.set(id, { shown, recordId })
+    open.set(id, { shown, recordId, output: redactor.stream() })
     outlet.tool({ ...shown, phase: 'start' })
   })
   api.on('tool_refused', ({ call }) => end(call.id, 'blocked'))
@@ -53,7 +59,7 @@ export const extensions = defineExtension((api, { store, logger }, { id: runId, 
   })
   api.on('tool_execution_update', ({ call, text }) => {
     const step = open.get(call.id)
-    if (step) outlet.tool({ ...step.shown, phase: 'output', output: store.redact(text) })
+    if (step) show(step, step.output.push(text))
   })
   api.on('tool_execution_end', ({ call, run, result, durationMs }) => {
     const failure = run.signal.aborted ? 'aborted' : 'error'
