@@ -20,7 +20,7 @@ let checkpoints: ReturnType<typeof services>
 const allowAll = defineService((brain) => {
   store = brain.store
   checkpoints = services(brain)
-  runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(home, wanted)) } })
+  runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(home, wanted)), command: async () => ({ cwd: home, rules: undefined }) } })
   return {}
 })
 beforeEach(async () => {
@@ -85,6 +85,15 @@ test('what the person changed since is left alone and told, and what is replaced
   const { items: [made] } = await bot.brain.client.call('changes.checkpoints.restores', { target: target(), id: head?.id ?? '' })
   expect(made?.state).toBe('conflict')
   expect(await readFile(join(made?.recoveryPath ?? '', 'b'), 'utf8')).toBe('b by the Bot')
+})
+
+test('what a command wrote, moved and removed comes back too', async () => {
+  for (const name of ['a', 'b', 'c']) await writeFile(file(name), name)
+  const runId = await run(['write_file', { path: 'a', content: 'by the Bot' }], ['run_command', { command: 'echo more >> a; mv b d; rm c; mkdir e; echo > e/f' }])
+  const restored = { state: 'restored' }
+  expect(await restore(runId)).toMatchObject({ a: restored, b: restored, c: restored, d: restored, 'e/f': restored })
+  for (const name of ['a', 'b', 'c']) expect(await readFile(file(name), 'utf8')).toBe(name)
+  expect((await readdir(home)).sort()).toEqual(['a', 'b', 'c', 'e'])
 })
 
 test('a restore that was cut off is found out about and taken up again', async () => {

@@ -1,9 +1,12 @@
+import type { FileChange } from '#platform/files/changeFile.ts'
+import { openObserving } from '#platform/files/observe.ts'
 import type { StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
 
 import { logFault } from '../../../log/fault.ts'
 import { type Brain, defineService } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
+import { CommandObserver } from './commandObserver.ts'
 import { Recorder } from './recorder.ts'
 import { Restorer } from './restorer.ts'
 import { letGo } from './retention.ts'
@@ -14,13 +17,20 @@ import { Versions } from './versions.ts'
 /** Pages that show a turn read it anew each time they hear of it. */
 const TELL_MS = 1000
 
+interface RunRecord {
+  readonly files: Recorder
+  readonly commands: CommandObserver
+}
+
 /** Remembers what runs did to files, so that people can see it and take it back. */
 class Checkpoints {
   readonly versions: Versions
   readonly restorer: Restorer
   readonly turns: Turns
   readonly #brain: Brain
-  readonly #recorders = new WeakMap<RunContext, Recorder>()
+  readonly #observing = openObserving()
+  /** Of the runs that are at work, by their ids. */
+  readonly #records = new Map<string, RunRecord>()
   /** Those that are being taken, by run. */
   readonly #taking = new Map<string, Promise<StoredCheckpoint[]>>()
 
@@ -33,6 +43,7 @@ class Checkpoints {
     brain.onStop(async () => {
       unsubscribe()
       await Promise.all(this.#taking.values())
+      await this.#observing[Symbol.asyncDispose]()
     })
   }
 
@@ -41,12 +52,14 @@ class Checkpoints {
     return letGo(this.#brain, this.versions)
   }
 
-  recorderOf(run: RunContext): Recorder {
-    const known = this.#recorders.get(run)
-    if (known) return known
-    const recorder = new Recorder(this.#brain, this.versions, run, this.#teller(run))
-    this.#recorders.set(run, recorder)
-    return recorder
+  /** Keeps the file's versions before it changes; gives what takes that back when it doesn't. */
+  keep(run: RunContext, change: FileChange): Promise<() => void> {
+    return this.#recordOf(run).files.keep(change)
+  }
+
+  /** Before a command runs that ends with its call. What this gives is disposed of after it, and finds what has changed. */
+  observe(run: RunContext, line: string, cwd: string): Promise<Disposable> {
+    return this.#recordOf(run).commands.begin(line, cwd)
   }
 
   /** One for each folder in which a run that has ended changed files. They are taken at its end, or now if a crash prevented that. */
@@ -65,10 +78,14 @@ class Checkpoints {
   async #take(runId: string): Promise<StoredCheckpoint[]> {
     const { fileCheckpoints, runFileChanges, runs: stored } = this.#brain.store
     const run = stored.get(runId)
-    if (!run || !run.finishedAt) return []
+    if (!run?.finishedAt) return []
+    await this.#records.get(runId)?.commands.finish()
+    this.#records.delete(runId)
     const conversationKey = run.groupId === null ? `dm:${run.botId}` : `group:${run.groupId}`
     const checkpoints: StoredCheckpoint[] = []
     for (const [root, changes] of Map.groupBy(runFileChanges.summarize(runId).filter(hasEffect), (change) => change.root)) {
+      // Nothing is known of these files but that they changed.
+      if (changes.every(({ kind }) => kind === 'command')) continue
       let checkpoint = fileCheckpoints.forRun(runId, root)
       if (!checkpoint) {
         checkpoint = await takeCheckpoint(this.versions, { runId, botId: run.botId, conversationKey }, root, changes)
@@ -77,6 +94,16 @@ class Checkpoints {
       checkpoints.push(checkpoint)
     }
     return checkpoints
+  }
+
+  #recordOf(run: RunContext): RunRecord {
+    const known = this.#records.get(run.id)
+    if (known) return known
+    const files = new Recorder(this.#brain, this.versions, run, this.#teller(run))
+    const failed = (error: unknown): void => logFault(this.#brain, { module: 'files', event: 'command_not_observed', runId: run.id }, error)
+    const record = { files, commands: new CommandObserver({ runId: run.id, observing: this.#observing, recorder: files, failed }) }
+    this.#records.set(run.id, record)
+    return record
   }
 
   /** Notes with the run's reply whether its changes can be taken back. */

@@ -3,23 +3,28 @@ import { stat } from 'node:fs/promises'
 
 import { isInside } from '#platform/base/isInside.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
-import type { FileChange, FileVersion } from '#platform/files/changeFile.ts'
+import type { FileChange } from '#platform/files/changeFile.ts'
+import type { ObservedChange } from '#platform/files/observe.ts'
+import type { NewFileChange } from '#store/files/runFileChangesRepo.ts'
 
 import type { Brain } from '../../brain.ts'
-import type { RunContext } from '../../engine/runContext.ts'
+import type { RunRequest } from '../../engine/runContext.ts'
 import { workplaceOf } from '../../tools/workplace.ts'
 import type { RunOfBot, Versions } from './versions.ts'
+
+/** Rows that are stored at once, so that nobody waits long for the database. */
+const CHUNK = 50
 
 /** Keeps what a run changes, so that people can see it and take it back. */
 export class Recorder {
   readonly #brain: Brain
   readonly #versions: Versions
   readonly #run: RunOfBot
-  readonly #request: RunContext['request']
+  readonly #request: RunRequest
   readonly #changed: () => void
-  #roots: Promise<readonly string[]> | undefined
+  #folders: Promise<readonly string[]> | undefined
 
-  constructor(brain: Brain, versions: Versions, { id, request }: Pick<RunContext, 'id' | 'request'>, changed: () => void) {
+  constructor(brain: Brain, versions: Versions, { id, request }: { readonly id: string; readonly request: RunRequest }, changed: () => void) {
     this.#brain = brain
     this.#versions = versions
     this.#run = { runId: id, botId: request.bot.id }
@@ -27,35 +32,59 @@ export class Recorder {
     this.#changed = changed
   }
 
+  /** The real paths of those that the run may write in. */
+  get folders(): Promise<readonly string[]> {
+    return (this.#folders ??= Promise.all(workplaceOf(this.#brain, this.#request).writable.map(realTarget)))
+  }
+
   /**
    * Called before a file changes: a crash in between leaves a record of something that didn't happen, never a change without
    * one. Gives what takes the record back.
    */
   async keep({ path, before, after }: FileChange): Promise<() => void> {
-    const [beforeRef, afterRef, root] = await Promise.all([this.#save(before), this.#save(after), this.#rootOf(path)])
     const id = randomUUID()
     const { runFileChanges } = this.#brain.store
-    runFileChanges.record({
-      id, ...this.#run, ...root, path, beforeRef, afterRef,
-      kind: before ? (after ? 'modify' : 'delete') : 'add',
-      beforeMode: before?.mode ?? null,
-      afterMode: after?.mode ?? null,
-    })
+    runFileChanges.record({ id, ...(await this.#row(path, before ? (after ? 'modify' : 'delete') : 'add', before, after)) })
     this.#changed()
     return () => runFileChanges.withdraw(id)
   }
 
-  async #save(version: FileVersion | undefined): Promise<string | null> {
+  /** Records what a command was seen to have changed. */
+  async add(changes: readonly ObservedChange[]): Promise<void> {
+    if (changes.length === 0) return
+    const { database, runFileChanges } = this.#brain.store
+    const known = runFileChanges.paths(this.#run.runId)
+    for (let index = 0; index < changes.length; index += CHUNK) {
+      const rows = await Promise.all(changes.slice(index, index + CHUNK).map(({ path, kind, before, after }) => {
+        // Without its versions it is only noted as seen, unless the run itself had written the file before.
+        const isKept = (kind === 'add' || before) && (kind === 'delete' || after)
+        return this.#row(path, isKept || known.has(path) ? kind : 'command', before, after)
+      }))
+      database.transaction(() => rows.forEach((row) => runFileChanges.record(row)))
+    }
+    this.#changed()
+  }
+
+  async #row(path: string, kind: NewFileChange['kind'], before: Version | undefined, after: Version | undefined): Promise<NewFileChange> {
+    const [beforeRef, afterRef, root] = await Promise.all([this.#save(before), this.#save(after), this.#rootOf(path)])
+    return { ...this.#run, ...root, path, kind, beforeRef, afterRef, beforeMode: before?.mode ?? null, afterMode: after?.mode ?? null }
+  }
+
+  async #save(version: Version | undefined): Promise<string | null> {
     return version?.bytes ? this.#versions.save(this.#run, version.bytes) : null
   }
 
   /** The nearest of the run's folders around a file; the main one for what lies elsewhere. */
   async #rootOf(path: string) {
-    this.#roots ??= Promise.all(workplaceOf(this.#brain, this.#request).writable.map(realTarget))
-    const roots = await this.#roots
-    const around = roots.filter((folder) => isInside(folder, path)).sort((a, b) => b.length - a.length)
-    const root = around[0] ?? roots[0] ?? path
+    const folders = await this.folders
+    const around = folders.filter((folder) => isInside(folder, path)).sort((a, b) => b.length - a.length)
+    const root = around[0] ?? folders[0] ?? path
     const { dev, ino } = await stat(root, { bigint: true })
     return { root, rootDevice: String(dev), rootInode: String(ino) }
   }
+}
+
+interface Version {
+  readonly bytes: Uint8Array | undefined
+  readonly mode: number
 }

@@ -25,7 +25,7 @@ export class Versions {
     return digest === null ? undefined : join(this.#folder(run), digest)
   }
 
-  async save(run: RunOfBot, bytes: Buffer): Promise<string> {
+  async save(run: RunOfBot, bytes: Uint8Array): Promise<string> {
     const digest = createHash('sha256').update(bytes).digest('hex')
     const file = this.file(run, digest)
     if (!(await unlessMissing(stat(file)))) await writePrivateFile(file, bytes)

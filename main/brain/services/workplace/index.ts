@@ -36,7 +36,7 @@ export const services = defineService((brain) => {
     },
     /** The files where the run works, as far as the call may touch them. */
     files(run: RunContext, { leave, signal }: Pick<ToolCall, 'leave' | 'signal'>): WorkFiles {
-      return new LocalFiles({ leave, signal, seen: seenIn(run.session), keep: (change) => checkpointsOf(brain).recorderOf(run).keep(change) })
+      return new LocalFiles({ leave, signal, seen: seenIn(run.session), keep: (change) => checkpointsOf(brain).keep(run, change) })
     },
   }
 })

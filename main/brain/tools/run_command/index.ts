@@ -2,6 +2,7 @@ import * as z from 'zod'
 
 import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
 
+import { services as checkpointsOf } from '../../services/checkpoints/index.ts'
 import { services as commandsOf } from '../../services/commands/index.ts'
 import { commands as words } from '../../words/commands.ts'
 import { defineTool } from '../tool.ts'
@@ -23,6 +24,8 @@ export const tools = {
     attributes: { readOnly: false },
     parallel: true,
   }, (brain, run) => async ({ command: line, timeout = DEFAULT_SECONDS }, call) => {
+    // What it changes can be seen and taken back.
+    using _ = await checkpointsOf(brain).observe(run, line, (await call.leave.command()).cwd)
     const commands = commandsOf(brain)
     const command = await commands.start({ line }, run, call)
     command.output.onShown(call.update)

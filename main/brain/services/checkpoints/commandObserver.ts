@@ -1,0 +1,66 @@
+import { homedir } from 'node:os'
+
+import { isInside } from '#platform/base/isInside.ts'
+import { createSerialQueue, type SerialQueue } from '#platform/base/serialQueue.ts'
+import { analyzeCommand } from '#platform/commandLine/analyze.ts'
+import type { openObserving } from '#platform/files/observe.ts'
+
+import type { Recorder } from './recorder.ts'
+
+interface Options {
+  readonly runId: string
+  readonly observing: ReturnType<typeof openObserving>
+  readonly recorder: Recorder
+  /** A command runs also when nobody can tell what it changes. */
+  readonly failed: (error: unknown) => void
+}
+
+const nothing: Disposable = { [Symbol.dispose]: () => {} }
+
+/** Finds out what the commands of a run change. */
+export class CommandObserver {
+  readonly #options: Options
+  readonly #inTurn: SerialQueue = createSerialQueue()
+  /** One for each command, until its changes are recorded. */
+  readonly #open: Promise<void>[] = []
+
+  constructor(options: Options) {
+    this.#options = options
+  }
+
+  /** Before a command runs. What this gives is disposed of after it: its changes are then recorded while the run goes on. */
+  async begin(line: string, cwd: string): Promise<Disposable> {
+    const { runId, observing, recorder, failed } = this.#options
+    try {
+      const { readonly: changesNothing, writes } = await analyzeCommand(line, { cwd, home: homedir() })
+      if (changesNothing) return nothing
+      const folders = await recorder.folders
+      const named = writes.map((path) => path.replace(/\/\*$/, '')).filter((path) => folders.some((folder) => isInside(folder, path)))
+      await observing.call('begin', { id: runId, folders, named })
+    } catch (error) {
+      failed(error)
+      return nothing
+    }
+    const { promise, resolve } = Promise.withResolvers<void>()
+    this.#open.push(promise)
+    return { [Symbol.dispose]: () => void this.#end().then(resolve) }
+  }
+
+  /** The changes of all commands are on record then. */
+  async finish(): Promise<void> {
+    if (this.#open.length === 0) return
+    const { runId, observing, failed } = this.#options
+    await Promise.all(this.#open)
+    await observing.call('forget', { id: runId }).catch(failed)
+  }
+
+  async #end(): Promise<void> {
+    const { runId, observing, recorder, failed } = this.#options
+    try {
+      const changes = await observing.call('end', { id: runId })
+      await this.#inTurn(() => recorder.add(changes))
+    } catch (error) {
+      failed(error)
+    }
+  }
+}
