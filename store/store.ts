@@ -35,6 +35,7 @@ import { TaskResultsRepo } from './messages/taskResultsRepo.ts'
 import { ToolCallsRepo } from './messages/toolCallsRepo.ts'
 import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
+import { NoticesRepo } from './notices/noticesRepo.ts'
 import { GroupPlansRepo } from './plans/groupPlansRepo.ts'
 import { ModelProvidersRepo } from './providers/modelProvidersRepo.ts'
 import { recover } from './recover.ts'
@@ -89,6 +90,7 @@ export class Store {
   readonly toolGroups = new ConversationToolGroupsRepo(this)
   readonly permissions = new PermissionsRepo(this)
   readonly topicPermissions = new TopicPermissionsRepo(this)
+  readonly notices = new NoticesRepo(this)
   readonly grants = new GrantsRepo(this)
   readonly approvals = new ApprovalsRepo(this)
   readonly drafts = new DraftsRepo(this)

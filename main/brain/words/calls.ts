@@ -27,6 +27,8 @@ export const calls = {
   denied: 'The person did not allow this, so nothing ran. Do not try to reach the same in another way: go on without it, or ask them. / 用户没有允许这一步，没有执行。不要换别的方式去做同一件事，请继续其他工作或询问用户。',
   unanswered: 'Nobody answered whether this may be done, so nothing ran. / 没有人确认这一步，没有执行。',
   allowedLater: 'The person has now allowed the step that waited for their answer. Do it again exactly as before, and then go on with your work. / 用户现在允许了之前等待确认的那一步。请原样再做一次，然后继续工作。',
+  siteAllowed: (site: string): string =>
+    `The person has now allowed ${site}. Do the step again that could not reach it, and then go on with your work. / 用户现在允许访问 ${site}。请重做之前无法访问它的那一步，然后继续工作。`,
   notAllowed,
   repeated: (times: number): string =>
     `[The same call has given the same result ${times} times in a row. Do something else, or answer with what you know.]`,

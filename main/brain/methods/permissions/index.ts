@@ -30,9 +30,11 @@ export const methods = defineMethods((brain) => {
     'permissions.commandProtection': (request, { signal }) => (request.action === 'check' ? protection() : installPackage(request.dependency, signal)),
     'permissions.sshHosts.list': () => readSshHosts(store.permissions.settings().sshHosts),
     'permissions.paths.discover': ({ source }, { signal }) => programFolders(source, signal),
-    // No site is proposed yet, so each request names one that is gone.
-    'permissions.allowBlockedWebsite': () => {
-      throw new RpcError(RpcErrorCodes.invalidParams, 'website_permission_unavailable')
+    'permissions.allowBlockedWebsite': async ({ noticeId, scope: name, retry }) => {
+      const { scope, hasRestarted } = permissionsOf(brain).allowBlockedSite(noticeId, name, retry)
+      const permissions = await shown(scope)
+      brain.emit('permissions.changed', permissions)
+      return { ...permissions, ...(hasRestarted && { retryStarted: true as const }) }
     },
   }
 })

@@ -10,8 +10,12 @@ import type { RunRequest } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import { calls as words } from '../../words/calls.ts'
 
-/** What would go on with a run that ended before its card was answered; nothing when that can't be, or makes no sense by now. */
-export function continuationOf(brain: Brain, { runId, botId, conversationId }: Approval): RunRequest | undefined {
+/** What would go on with a run that ended before the person decided something for it; nothing when that can't be, or makes no sense by now. */
+export function continuationOf(
+  brain: Brain,
+  { runId, botId, conversationId }: Pick<Approval, 'runId' | 'botId' | 'conversationId'>,
+  news: string = words.allowedLater,
+): RunRequest | undefined {
   const { store } = brain
   const ended = store.runs.get(runId)
   const bot = store.bots.get(botId)
@@ -24,7 +28,7 @@ export function continuationOf(brain: Brain, { runId, botId, conversationId }: A
     topicId: topic.id,
     cause: { afterRunId: runId, taskId, cycleId },
     messageId: randomUUID(),
-    input: [{ message: userText(words.allowedLater) }],
+    input: [{ message: userText(news) }],
     outlet: (record) => beginReply(brain, record, userMessageId === null ? {} : { usage: { chatReplyTo: userMessageId } }),
   }
 }

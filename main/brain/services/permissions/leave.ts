@@ -12,8 +12,15 @@ import { judge } from './judge.ts'
 import type { Places } from './places.ts'
 import { siteName } from './sites.ts'
 
-/** Leave for what was allowed, and for nothing that has taken its place since. A command may also change the `opened` folders. */
-export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, opened: readonly string[] = []): Leave {
+interface Extras {
+  /** Folders that a command may change, too. */
+  readonly opened?: readonly string[]
+  /** Told the host and port that a command was kept from. */
+  readonly onRefused: (target: string) => void
+}
+
+/** Leave for what was allowed, and for nothing that has taken its place since. */
+export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, { opened = [], onRefused }: Extras): Leave {
   const allowed = new Set(acts.flatMap((act) => (act.kind === 'read' || act.kind === 'write' ? [act.path] : [])))
   const sites = acts.filter((act) => act.kind === 'site')
   const command = acts.find((act) => act.kind === 'command')
@@ -26,7 +33,9 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
     },
     async command() {
       if (!command || (await realTarget(command.cwd)) !== command.cwd) throw new ExecError('authorization_changed')
-      return { cwd: command.cwd, rules: around.isolation.available ? sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened] }, sites, places, around) : undefined }
+      if (!around.isolation.available) return { cwd: command.cwd, rules: undefined }
+      const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened] }, sites, places, around)
+      return { cwd: command.cwd, rules: { ...rules, ...(network && { network: { ...network, onRefused } }) } }
     },
     web: sites.length === 0 ? noLeave.web : {
       approvedOrigins: sites.flatMap(({ isPublic, origin }) => (isPublic ? [] : [origin])),

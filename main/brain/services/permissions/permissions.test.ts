@@ -22,6 +22,13 @@ const tools = {
     await writeFile(await leave.path(path), text)
     return 'written'
   }),
+  fetch: defineTool({
+    schema: z.strictObject({ url: z.string() }), description: 'Reads a page', attributes: { readOnly: true },
+    policy: { category: 'web', operation: 'read', wants: ({ url }) => ({ urls: [url] }) },
+  }, () => async ({ url }, { leave }) => {
+    await leave.web.mayVisit?.(new URL(url))
+    return 'read'
+  }),
   shell: defineTool({
     schema: z.strictObject({ line: z.string() }), description: 'Runs a command', attributes: { readOnly: false },
     policy: { category: 'run_command', operation: 'run', wants: ({ line }) => ({ command: { line } }) },
@@ -189,4 +196,26 @@ test('a run does not wait for ever: it ends, and goes on once its card is answer
   } finally {
     vi.useRealTimers()
   }
+})
+
+test('a site that is out of reach is told of, and once it is allowed the Bot tries again', async () => {
+  const { client } = bot.brain
+  await client.call('permissions.set', { botId: bot.id, network: { allowAll: false, domains: [] } })
+  const told = new Promise((resolve) => client.on('chat.notice', resolve))
+  const { reply } = await call('fetch', { url: 'https://news.example/a' })
+  expect(reply.content).toContain('not among those that Bots may reach')
+  const notice = { kind: 'agent_warning', runId: reply.runId, sandbox: { target: 'news.example', website: { domain: 'news.example' } } }
+  expect(await told).toMatchObject(notice)
+  const [stored] = await client.call('chat.notices', { conversationId: reply.conversationId })
+  expect(stored).toMatchObject(notice)
+
+  const request = { noticeId: stored?.id ?? '', retry: true as const }
+  await expect(client.call('permissions.allowBlockedWebsite', { ...request, scope: 'group' })).rejects.toThrow('website_permission_scope_changed')
+  bot.server.answer = (sent) => (sent.messages.at(-1)?.role === 'tool' ? ['Read it'] : [{ tool: 'fetch', input: { url: 'https://news.example/a' } }])
+  const done = new Promise((resolve) => client.on('chat.done', resolve))
+  expect(await client.call('permissions.allowBlockedWebsite', { ...request, scope: 'bot' })).toMatchObject({ retryStarted: true, effective: { network: { domains: ['news.example'] } } })
+  await done
+  expect((await client.call('chat.history', { botId: bot.id })).at(-1)).toMatchObject({ content: 'Read it', tools: [{ tool: 'fetch', status: 'done' }] })
+  await expect(client.call('permissions.allowBlockedWebsite', { ...request, scope: 'bot' })).rejects.toThrow('website_retry_expired')
+  expect((await call('fetch', { url: 'https://news.example/b' })).card).toBeUndefined()
 })

@@ -6,6 +6,7 @@ import type { PermissionsSet } from '#contract/permissions/settings.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
+import type { PermissionScope } from '#store/approvals/permissionsRepo.ts'
 
 import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
@@ -14,9 +15,11 @@ import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import { noLeave, type Wants } from '../../tools/wants.ts'
 import { calls as words } from '../../words/calls.ts'
+import { services as noticesOf } from '../notices/index.ts'
 import type { Act, Circumstances, Judgement } from './act.types.ts'
 import { actsOf } from './acts.ts'
 import { checkAnswer, keepAnswer } from './answer.ts'
+import { proposedSite, scopeOf, tellBlockedSite, withSite } from './blockedSites.ts'
 import { Cards } from './cards.ts'
 import { circumstancesOf } from './circumstances.ts'
 import { continuationOf, continueRun } from './continueRun.ts'
@@ -25,6 +28,7 @@ import { leaveFor } from './leave.ts'
 import { type Places, placesOf } from './places.ts'
 import { isSameQuestion, questionFor } from './question.ts'
 import { ownCards } from './rules.ts'
+import { isListed } from './sites.ts'
 
 /** A call as it was examined and judged at one moment. */
 interface Opinion {
@@ -105,6 +109,24 @@ export class Permissions {
     return folder !== null && this.#cards.open(id, await realTarget(folder))
   }
 
+  /** Allows the site that a notice proposes, and lets the Bot try again if the person wants that. */
+  allowBlockedSite(noticeId: string, scopeName: 'bot' | 'group' | 'global', retry?: true | 'dismiss'): { scope: PermissionScope; hasRestarted: boolean } {
+    const { store } = this.#brain
+    const proposed = proposedSite(this.#brain, noticeId)
+    const { notice, website: { retryUntil, ...website } } = proposed
+    const scope = scopeOf(proposed, scopeName)
+    const isOpen = retryUntil !== undefined && Date.parse(retryUntil) > Date.now()
+    if (retry === true && !isOpen) throw new RpcError(RpcErrorCodes.invalidParams, 'website_retry_expired')
+    if (retry !== 'dismiss') this.set({ ...scope, network: { domains: withSite(store.permissions.effective(scope).network, website.domain) } })
+    // Who wants it tried again has said yes to just that.
+    if (retry === true) store.topicPermissions.allowSite(notice.conversationId, website.domain)
+    // One try for each notice.
+    if (retry !== undefined && notice.sandbox) noticesOf(this.#brain).tell({ ...notice, sandbox: { ...notice.sandbox, website } })
+    const continuation = retry === true && !runs(this.#brain).find(notice.runId) ? continuationOf(this.#brain, notice, words.siteAllowed(website.domain)) : undefined
+    if (continuation) continueRun(this.#brain, continuation)
+    return { scope, hasRestarted: continuation !== undefined }
+  }
+
   revoke(grantId: string): void {
     const { store } = this.#brain
     const grant = store.grants.get(grantId)
@@ -127,10 +149,15 @@ export class Permissions {
     const opinion = await this.#examine(call, run)
     const { acts, places, around, judgement } = opinion
     const { decision, isAutoApproved } = judgement
-    if (decision === 'deny') return this.#refuse(call, run, judgement)
+    const onRefused = (target: string): void => tellBlockedSite(this.#brain, run, call.id, target.replace(/:\d+$/, ''))
+    if (decision === 'deny') {
+      const site = judgement.reason === 'domain_not_allowed' && acts.find((act) => act.kind === 'site' && !isListed(act.host, around.settings.network))
+      if (site && site.kind === 'site') tellBlockedSite(this.#brain, run, call.id, site.host)
+      return this.#refuse(call, run, judgement)
+    }
     if (decision === 'allow') {
       if (isAutoApproved) this.#change(call, run, (id) => this.#brain.store.toolCalls.markYolo(id, judgement.risk))
-      return { allow: true, leave: leaveFor(acts, places, around) }
+      return { allow: true, leave: leaveFor(acts, places, around, { onRefused }) }
     }
     const question = questionFor(call, run, { ...opinion, isolation: around.isolation })
     if (!question) return this.#refuse(call, run, { ...judgement, reason: 'user_confirmation_required' })
@@ -148,7 +175,7 @@ export class Permissions {
     const now = await this.#examine(call, run)
     if (now.judgement.decision === 'deny') return this.#refuse(call, run, now.judgement)
     if (!isDeepStrictEqual(now.acts, acts)) return this.#refuse(call, run, { ...judgement, reason: 'changed' })
-    return { allow: true, leave: leaveFor(now.acts, now.places, now.around, opened) }
+    return { allow: true, leave: leaveFor(now.acts, now.places, now.around, { opened, onRefused }) }
   }
 
   async #examine(call: WantedCall, run: RunContext): Promise<Opinion> {
