@@ -27,9 +27,13 @@ test('by keyboard alone, the language changes in the open settings and behind th
   await expect.element(page.getByRole('textbox', { name: '给 Vesk 发消息' })).toHaveFocus()
 })
 
-test('a menu of the system leads to what it names, once the first questions are answered', async () => {
+test('a menu of the system leads to what it names once the first questions are answered, an offered provider before', async () => {
   const { brain, change } = await showApp({ onboardingCompleted: false })
   await expect.element(page.getByRole('heading', { name: 'Connect an AI model' })).toBeVisible()
+  brain.emit('ui.navigate', { view: 'provider-import', preview: { status: 'refused' } })
+  const refusal = page.getByRole('dialog')
+  await refusal.getByRole('button', { name: 'Got it' }).click()
+  await expect.element(refusal).not.toBeInTheDocument()
   brain.emit('ui.navigate', { view: 'settings' })
   change({ onboardingCompleted: true })
   await expect.element(dialog('General')).toBeVisible()

@@ -5,7 +5,6 @@ import { useRpc } from '../base/rpc.ts'
 import { useShownBot } from '../chat/useShownBot.ts'
 import { Sidebar } from '../sidebar/Sidebar.tsx'
 import { AppMenu } from './AppMenu.tsx'
-import { Dialogs } from './Dialogs.tsx'
 import styles from './MainScreen.module.css'
 import { overlays, screens } from './places.ts'
 
@@ -39,7 +38,6 @@ export function MainScreen({ away }: { away: boolean }) {
         </div>
       </div>
       <div inert={away}>
-        <Dialogs />
         {overlays.map((Overlay, index) => <Overlay key={index} />)}
       </div>
     </>

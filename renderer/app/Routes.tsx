@@ -8,6 +8,7 @@ import { useSettings } from '../base/settings.ts'
 import { useStartupDisplay } from '../base/startup/display.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { BrainStatusScreen } from './BrainStatusScreen.tsx'
+import { Dialogs } from './Dialogs.tsx'
 import { MainScreen } from './MainScreen.tsx'
 import { RestartBrain } from './RestartBrain.tsx'
 import styles from './Routes.module.css'
@@ -66,6 +67,9 @@ export function Routes() {
         <Suspense>
           {onboarded ? <MainScreen away={!connected} /> : <SetupFlow onDone={() => update({ onboardingCompleted: true })} />}
         </Suspense>
+        <div inert={!connected}>
+          <Dialogs />
+        </div>
       </div>
       {lost && <p role="alert" className={styles['notice']}>{t('routines.navigationFailed')}</p>}
       {!connected && !covered && (
