@@ -1,8 +1,10 @@
 import { useMemo } from 'react'
 
+import type { Approval } from '#contract/approvals/approval.ts'
 import type { Message } from '#contract/chat/message.ts'
 import type { ToolCallRecord, ToolStatus } from '#contract/tools/toolCall.ts'
 
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { userBubbleStyle } from '../chat/userBubble.ts'
 import type { LiveToolStep } from '../composer/activity/localActivity.ts'
 import { useWords } from '../gallery/useWords.ts'
@@ -36,6 +38,15 @@ function live(messageId: string, tool: string, summary: string, status: ToolStat
   return { botId: bot.id, runId: id(900), messageId, toolCallId: `${tool}-${summary}`, tool, summary, status, exitCode: null, durationMs: null, output }
 }
 
+function request(messageId: string, say: (chinese: string, english: string) => string): Approval {
+  return {
+    id: id(950), botId: bot.id, runId: id(900), messageId, toolCallId: 'run_command-npm publish', category: 'run_command', risk: 'normal',
+    title: say('运行命令', 'Run a command'), command: 'npm publish', facts: [{ kind: 'program', value: 'npm' }, { kind: 'network', value: 'packages.example.com' }],
+    explanation: [{ axis: 'danger', code: 'command_network_confirmation', effect: 'ask' }], canRemember: true, status: 'pending', remembered: false,
+    isolation: { available: true }, createdAt: at(1), expiresAt: '2026-12-31T08:00:00.000Z', resolvedAt: null,
+  }
+}
+
 let count = 100
 function message(role: Message['role'], content: string, facts: Partial<Message> = {}): Message {
   count += 1
@@ -51,11 +62,13 @@ export function Messages() {
   const shown = useMemo(() => conversation(say), [say])
   return (
     <main className={styles['page']} style={userBubbleStyle(bot.avatarColor)}>
-      <StillAvatars value>
-        <MessageSceneContext value={scene}>
-          {shown.map((item) => <ChatMessage key={item.message.id} {...item} />)}
-        </MessageSceneContext>
-      </StillAvatars>
+      <NavigationProvider>
+        <StillAvatars value>
+          <MessageSceneContext value={scene}>
+            {shown.map((item) => <ChatMessage key={item.message.id} {...item} />)}
+          </MessageSceneContext>
+        </StillAvatars>
+      </NavigationProvider>
     </main>
   )
 }
@@ -75,6 +88,7 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
     status: 'streaming', tools: [step(30, 'read_file', '/home/ana/site/README.md')],
   })
   const thinking = message('assistant', '', { status: 'streaming' })
+  const asking = message('assistant', say('我可以发布了。', 'I am ready to publish.'), { status: 'streaming' })
   const turn = { isContinued: true, isLast: true }
   return [
     { message: message('user', say('@Rosa 登录几分钟后就失效了，能修好吗？', '@Rosa People are signed out after a few minutes. Can you fix that?')) },
@@ -92,6 +106,7 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
       message: running,
       activity: { approvals: [], tools: [live(running.id, 'edit_file', '/home/ana/site/README.md', 'running'), live(running.id, 'run_command', 'npm run build -- --mode production --out-dir dist/site --report --very-long-option that-goes-on-and-on', 'running', 'building…')] },
     },
+    { message: asking, activity: { tools: [live(asking.id, 'run_command', 'npm publish', 'pending')], approvals: [request(asking.id, say)] } },
     { message: thinking },
     { message: message('assistant', say('这是一半的回复', 'This is half of an ans'), { status: 'aborted' }) },
     { message: message('assistant', '', { status: 'error', errorCode: 'auth_failed' }), retry: { text: 'again', attachmentIds: [] } },

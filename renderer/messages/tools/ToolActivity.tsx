@@ -7,10 +7,10 @@ import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { toolGroupSummary } from '../../wording/toolSteps.ts'
 import type { MessageActivity } from '../shownMessage.ts'
-import { ApprovalSlot } from './ApprovalSlot.tsx'
+import { Request, StepApproval } from './StepApproval.tsx'
 import styles from './ToolActivity.module.css'
 import { ToolCallRow } from './ToolCallRow.tsx'
-import { type ToolStep, toolSteps } from './toolSteps.ts'
+import { isRequest, type ToolStep, toolSteps } from './toolSteps.ts'
 
 export interface ToolActivityProps {
   message: Message & { runId: string }
@@ -63,7 +63,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
         isFocused={toolCallId === focusToolCallId}
         onOpenChange={(open) => toggle(toolCallId, open)}
       >
-        {!inlineApprovals && <ApprovalSlot step={step} botId={botId} />}
+        {!inlineApprovals && <StepApproval step={step} botId={botId} />}
       </ToolCallRow>
     )
   }
@@ -79,14 +79,21 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
       {isOpen ? (
         <div className={classes(styles['steps'], styles['history'])}>
           {folded.map((step) => row(step))}
-          {settled.map((request) => <ApprovalSlot key={request.id} request={request} botId={botId} />)}
+          {settled.map((request) => <Request key={request.id} request={request} />)}
         </div>
       ) : (
         <Steps>{folded.filter(isPinned(opened)).map((step) => row(step))}</Steps>
       )}
       <Steps>
-        {asked.map((step) => row(step, { isForcedOpen: true }))}
-        {loose.filter(({ status }) => status === 'pending').map((request) => <ApprovalSlot key={request.id} request={request} botId={botId} />)}
+        {asked.map((step) =>
+          // Its card names the step already.
+          step.approval && isRequest(step.approval) && !inlineApprovals ? (
+            <Request key={step.approval.id} request={step.approval} />
+          ) : (
+            row(step, { isForcedOpen: true })
+          ),
+        )}
+        {loose.filter(({ status }) => status === 'pending').map((request) => <Request key={request.id} request={request} />)}
         {current.map((step) => row(step, { isExecuting: true }))}
       </Steps>
     </div>

@@ -82,7 +82,8 @@ function statusText({ tool, approval }: ToolStep, isPlanned: boolean, t: Transla
   const waits = tool.status === 'running' && tool.waitingFor !== undefined
   const status = waits ? waitingText(tool.tool, tool.waitingFor ?? '', t) : t(toolStatusKey({ ...tool, approval }))
   const reason = waits ? undefined : toolDenialReason({ ...tool, approval }, t)
-  return [status, tool.codeAnalysis && t('tool.syntaxApproximate'), reason].filter(Boolean).join(' · ')
+  // The person's own refusal needs no other reason.
+  return [...new Set([status, tool.codeAnalysis && t('tool.syntaxApproximate'), reason])].filter(Boolean).join(' · ')
 }
 
 function waitingText(tool: string, bot: string, t: Translator): string {
