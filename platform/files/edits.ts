@@ -18,9 +18,14 @@ export interface Change {
  * written gets those of the text around it.
  */
 export function findEdits(text: string, edits: readonly Edit[]): Change[] {
-  const changes = edits.flatMap((edit) => placesOf(text, edit)).sort((a, b) => a.start - b.start)
-  if (changes.some(({ start }, index) => start < (changes[index - 1]?.end ?? 0))) throw new ExecError('edit_overlap')
-  return changes
+  return inOrder(edits.flatMap((edit) => placesOf(text, edit)))
+}
+
+/** Fails when two of them change the same text. */
+export function inOrder(changes: readonly Change[]): Change[] {
+  const sorted = [...changes].sort((a, b) => a.start - b.start)
+  if (sorted.some(({ start }, index) => start < (sorted[index - 1]?.end ?? 0))) throw new ExecError('edit_overlap')
+  return sorted
 }
 
 function placesOf(text: string, { old, new: replacement, replaceAll = false }: Edit): Change[] {

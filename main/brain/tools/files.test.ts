@@ -64,6 +64,16 @@ test('what a person changes meanwhile is not written over', async () => {
   expect(await call(['write_file', { path: 'plan.txt', content: '', expectedHash: null }])).toContain('Read it again')
 })
 
+test('a patch changes all of its files or none', async () => {
+  for (const name of ['a', 'b', 'c']) await writeFile(join(home, name), `${name}\n`)
+  const patch = (line: string) => ['*** Begin Patch', '*** Update File: a', '-a', '+1', '*** Update File: b', '*** Move to: d/b', `-${line}`, '+2', '*** Delete File: c', '*** End Patch'].join('\n')
+  expect(await call(['apply_patch', { patch: patch('x') }])).toContain('aren\'t in the file')
+  expect(await readFile(join(home, 'a'), 'utf8')).toBe('a\n')
+  expect(await call(['apply_patch', { patch: patch('b') }])).toContain('Removed')
+  expect([await readFile(join(home, 'a'), 'utf8'), await readFile(join(home, 'd/b'), 'utf8')]).toEqual(['1\n', '2\n'])
+  expect((await readdir(home)).sort()).toEqual(['a', 'd'])
+})
+
 test('a picture is seen as one', async () => {
   await writeFile(join(home, 'dot.png'), Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64'))
   await call(['read_file', { path: 'dot.png' }])

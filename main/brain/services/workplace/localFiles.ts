@@ -3,17 +3,18 @@ import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
 import { ExecError } from '#platform/base/execError.ts'
-import { changeFile, type FileChange, MAX_KEPT_BYTES, type StampedVersion } from '#platform/files/changeFile.ts'
+import { changeFile, type FileChange, MAX_KEPT_BYTES, readVersion, type StampedVersion } from '#platform/files/changeFile.ts'
 import { applyChanges, diffOf, findEdits, lineEndAt, withLineEnds } from '#platform/files/edits.ts'
 import { holdFolder } from '#platform/files/heldFolder.ts'
 import { listFolder } from '#platform/files/listFolder.ts'
 import { openFile, stampOf } from '#platform/files/openFile.ts'
+import { type FilePatch, parsePatch, placeHunks } from '#platform/files/patch.ts'
 import { readLines } from '#platform/files/readLines.ts'
 import { findFiles, type SearchOptions, type SearchResult, searchText } from '#platform/files/search.ts'
 import { decodeText, encodeText, UTF_8 } from '#platform/files/textFormat.ts'
 
 import type { ToolCall } from '../../tools/tool.ts'
-import type { WorkFiles } from './workFiles.types.ts'
+import type { WorkFiles, Written } from './workFiles.types.ts'
 
 const MAX_ENTRIES = 500
 const MAX_HITS = 200
@@ -85,20 +86,52 @@ export class LocalFiles implements WorkFiles {
     let diff = ''
     const written = await this.#change(path, (before) => {
       if (!before) throw new ExecError('file_not_found')
-      if (!before.bytes) throw new Error(`The file is larger than ${MAX_KEPT_BYTES / 1024 / 1024} MB.`)
-      const old = decodeText(before.bytes)
-      if (!old) throw new Error('This is a binary file.')
-      const changes = findEdits(old.text, edits)
-      diff = diffOf(old.text, changes, MAX_DIFF)
-      return encodeText(applyChanges(old.text, changes), old.format)
+      const { text, format } = textOf(before)
+      const changes = findEdits(text, edits)
+      diff = diffOf(text, changes, MAX_DIFF)
+      return encodeText(applyChanges(text, changes), format)
     })
     return { ...written, diff }
   }
 
-  async #change(wanted: string, make: (before: StampedVersion | undefined, path: string) => Buffer) {
+  applyPatch: WorkFiles['applyPatch'] = async ({ patch }) => {
+    const planned = (await Promise.all(parsePatch(patch).map((file) => this.#plan(file)))).flat()
+    const done: (Written & { deleted: boolean })[] = []
+    for (const { path, bytes, stamp, mode } of planned) {
+      try {
+        const make = (before: StampedVersion | undefined): Buffer | undefined => {
+          if (before?.stamp !== stamp) throw new ExecError('file_conflict')
+          return bytes
+        }
+        done.push({ ...(await this.#change(path, make, mode)), deleted: bytes === undefined })
+      } catch (error) {
+        if (done.length === 0) throw error
+        throw new Error(`Only a part was done: ${done.map((file) => file.path).join(', ')}. It failed at ${path}.`, { cause: error })
+      }
+    }
+    return done
+  }
+
+  /** What becomes of a file, before anything is written. */
+  async #plan(file: FilePatch): Promise<PlannedChange[]> {
+    const { leave } = this.#options
+    const before = await readVersion(await leave.path(file.path))
+    if (file.kind === 'add') {
+      if (before) throw new Error(`${file.path} is there already.`)
+      return [{ path: file.path, bytes: encodeText(file.content, UTF_8), stamp: undefined }]
+    }
+    if (!before) throw new Error(`There is no ${file.path}.`)
+    const removal = { path: file.path, bytes: undefined, stamp: before.stamp }
+    if (file.kind === 'delete') return [removal]
+    const { text, format } = textOf(before)
+    const bytes = encodeText(applyChanges(text, placeHunks(text, file.hunks)), format)
+    return file.moveTo === undefined ? [{ ...removal, bytes }] : [{ path: file.moveTo, bytes, stamp: undefined, mode: before.mode }, removal]
+  }
+
+  async #change(wanted: string, make: (before: StampedVersion | undefined, path: string) => Buffer | undefined, mode?: number): Promise<Written> {
     const { leave, signal, keep, seen } = this.#options
     const path = await leave.path(wanted)
-    const { change, stamp } = await changeFile(path, { make: (before) => make(before, path), keep, signal })
+    const { change, stamp } = await changeFile(path, { make: (before) => make(before, path), keep, mode, signal })
     if (stamp !== undefined) seen.set(path, stamp)
     return { path, bytes: change.after?.bytes?.length ?? 0 }
   }
@@ -120,6 +153,21 @@ export class LocalFiles implements WorkFiles {
   #accepts(folder: string): (name: string) => Promise<boolean> {
     return (name) => this.#options.leave.path(join(folder, name)).then(() => true, () => false)
   }
+}
+
+interface PlannedChange {
+  readonly path: string
+  /** Nothing removes the file. */
+  readonly bytes: Buffer | undefined
+  readonly stamp: string | undefined
+  readonly mode?: number
+}
+
+function textOf({ bytes }: StampedVersion) {
+  if (!bytes) throw new Error(`The file is larger than ${MAX_KEPT_BYTES / 1024 / 1024} MB.`)
+  const decoded = decodeText(bytes)
+  if (!decoded) throw new Error('This is a binary file.')
+  return decoded
 }
 
 const withoutHardLinks = ({ folder, accepts }: SearchOptions) => async (name: string): Promise<boolean> =>

@@ -13,6 +13,8 @@ export interface WorkFiles {
   searchText(input: SearchInput): Promise<TextMatches>
   writeFile(input: { readonly path: string; readonly content: string; readonly expectedHash?: string | null | undefined }): Promise<Written>
   editFile(input: { readonly path: string; readonly edits: readonly Edit[] }): Promise<Written & { readonly diff: string }>
+  /** Changes all files that the patch names, or none when it doesn't fit one of them. */
+  applyPatch(input: { readonly patch: string }): Promise<readonly (Written & { readonly deleted: boolean })[]>
 }
 
 export interface FolderListing {
