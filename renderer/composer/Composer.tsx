@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
@@ -7,9 +7,19 @@ import type { Message } from '#contract/chat/message.ts'
 import type { Readable } from '../base/stores/store.ts'
 import { hasDraft, useComposerDraft } from '../common/composerDrafts.ts'
 import { IconButton } from '../kit/Button.tsx'
+import { CloseButton } from '../kit/CloseButton.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
+import { AttachmentButton } from './attachments/AttachmentButton.tsx'
+import { AttachmentDrafts } from './attachments/AttachmentDrafts.tsx'
+import { AttachmentDropOverlay } from './attachments/AttachmentDropOverlay.tsx'
+import { AttachmentIssues } from './attachments/AttachmentIssues.tsx'
+import { useAttachmentDrop } from './attachments/useAttachmentDrop.ts'
+import { useAttachments } from './attachments/useAttachments.ts'
 import styles from './Composer.module.css'
+import { shouldSend } from './history/inputHistory.ts'
+import { useInputHistory } from './history/useInputHistory.ts'
+import { SendOptions } from './SendOptions.tsx'
 
 export interface ComposerProps {
   name: string
@@ -23,6 +33,8 @@ export interface ComposerProps {
   acceptsImages: boolean
   /** A reply is being written; what is sent now is added to it. */
   running: boolean
+  /** How that reply can take it, if not in both ways. */
+  additionModes?: readonly ChatAdditionMode[] | undefined
   /** A message can be taken. Until then writing goes on, and only sending waits. */
   ready: boolean
   /** The Bot only plans, and changes nothing. */
@@ -36,59 +48,105 @@ export interface ComposerProps {
   controls?: ReactNode
 }
 
-/** Where a message is written, to one Bot or to many. */
-export function Composer({ name, draftKey, running, ready, onSend, onStop, controls }: ComposerProps) {
-  const t = useT()
-  const [draft, change] = useComposerDraft(draftKey)
-  const isEmpty = !hasDraft(draft)
-  /** What is to be sent as soon as it can be taken, unless it changes. */
-  const [waiting, setWaiting] = useState<typeof draft>()
-  const isWaiting = !ready && !isEmpty && waiting === draft
+const BOTH: readonly ChatAdditionMode[] = ['steer', 'followUp']
 
-  const send = (): void => {
+/** Where a message is written, to one Bot or to many. */
+export function Composer({
+  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, onSend, onStop, onOrganize, controls,
+}: ComposerProps) {
+  const t = useT()
+  const box = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [draft, change] = useComposerDraft(draftKey)
+  const attachments = useAttachments(draftKey, acceptsImages)
+  /** The draft is to be sent as soon as it can be taken, unless the person goes on with it. */
+  const [waits, setWaits] = useState(false)
+  const addFiles = (files: Iterable<File>): void => {
+    setWaits(false)
+    void attachments.add(files)
+  }
+  const dropTarget = useAttachmentDrop(box, addFiles)
+  const history = useInputHistory(conversation, (text) => change({ text }))
+  const isEmpty = !hasDraft(draft)
+  const canSend = ready && !attachments.reading
+  const isWaiting = !canSend && !isEmpty && waits
+
+  const send = (mode?: ChatAdditionMode): void => {
     if (isEmpty) return
-    if (ready) onSend()
-    else setWaiting(draft)
+    if (!canSend) return setWaits(true)
+    history.leave()
+    onSend(mode)
+    field.current?.focus()
   }
   const sendWaiting = useEffectEvent(() => {
-    if (waiting === draft) onSend()
+    if (waits && !isEmpty && attachments.issues.length === 0) onSend()
   })
   useEffect(() => {
-    if (ready) sendWaiting()
-  }, [ready])
+    if (canSend) sendWaiting()
+  }, [canSend])
 
-  const pressKey = (event: KeyboardEvent): void => {
-    // While characters are composed, Enter takes the suggested ones.
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+  const pressKey = (event: KeyboardEvent<HTMLTextAreaElement>): void => {
+    if (history.pressKey(event) || !shouldSend(event)) return
     event.preventDefault()
     send()
+  }
+  const paste = (event: ClipboardEvent): void => {
+    const { files } = event.clipboardData
+    if (files.length === 0) return
+    event.preventDefault()
+    addFiles(files)
   }
 
   return (
     <>
-      <div className={styles['box']}>
-        <textarea
-          className={styles['input']}
-          rows={1}
-          autoFocus
-          aria-label={t('chat.placeholder', { name })}
-          placeholder={t('chat.placeholder', { name })}
-          value={draft.text}
-          onChange={({ target }) => change({ text: target.value })}
-          onKeyDown={pressKey}
-        />
-        {running && isEmpty ? (
-          <IconButton variant="circle" label={t('chat.stop')} disabled={!ready} onClick={onStop}>
-            <Icon name="stop" fill="currentColor" />
-          </IconButton>
-        ) : (
-          <IconButton variant="circle" label={t('chat.send')} disabled={isEmpty || isWaiting} onClick={send}>
+      <AttachmentIssues {...attachments} />
+      <div ref={box} className={styles['box']}>
+        {draft.replyTo && (
+          <div className={styles['quote']}>
+            <Icon name="quote" size={14} />
+            <span>{t('chat.replyingTo', { text: draft.replyTo.content })}</span>
+            <CloseButton label={t('chat.dropReply')} onClick={() => change({ replyTo: undefined })} />
+          </div>
+        )}
+        <AttachmentDrafts draft={draft} change={change} />
+        <div className={styles['line']}>
+          <AttachmentButton disabled={attachments.reading} add={addFiles} organize={onOrganize} field={field} />
+          <textarea
+            ref={field}
+            className={styles['input']}
+            rows={1}
+            autoFocus
+            aria-label={t('chat.placeholder', { name })}
+            placeholder={t('chat.placeholder', { name })}
+            value={draft.text}
+            onChange={({ target }) => {
+              history.leave()
+              setWaits(false)
+              change({ text: target.value })
+            }}
+            onKeyDown={pressKey}
+            onPaste={paste}
+          />
+          {running && (
+            <>
+              {!isEmpty && <SendOptions modes={additionModes} disabled={!canSend} send={send} />}
+              <IconButton variant="pill" label={t('chat.stop')} title={t('chat.stop')} disabled={!ready} onClick={onStop}>
+                <Icon name="stop" size={14} fill="currentColor" />
+              </IconButton>
+            </>
+          )}
+          <IconButton variant="circle" label={t('chat.send')} disabled={isEmpty || isWaiting} onClick={() => send()}>
             <Icon name="send" strokeWidth={2.2} />
           </IconButton>
-        )}
+        </div>
       </div>
-      {controls}
-      <p className={styles['hint']}>{t('chat.inputHint')}</p>
+      <div className={styles['below']}>
+        {controls}
+        <p role="status" className={styles['hint']}>
+          {attachments.reading ? t('attachments.reading') : isWaiting ? t('chat.waitingToSend') : t('chat.inputHint')}
+        </p>
+      </div>
+      <AttachmentDropOverlay target={dropTarget} />
     </>
   )
 }

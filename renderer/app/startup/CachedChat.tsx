@@ -8,6 +8,7 @@ import { MessageTime } from '../../chat/timeline/MessageTime.tsx'
 import timeline from '../../chat/timeline/Timeline.module.css'
 import { userBubbleStyle } from '../../chat/userBubble.ts'
 import { useToday } from '../../chat/useToday.ts'
+import attachments from '../../composer/attachments/attachments.module.css'
 import composer from '../../composer/Composer.module.css'
 import { IconButton } from '../../kit/Button.tsx'
 import { CachedAvatar, CachedGroupAvatar } from '../../kit/CachedAvatar.tsx'
@@ -83,12 +84,15 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
       )}
       <footer className={area['area']}>
         <div className={composer['box']}>
-          <textarea className={composer['input']} rows={1} disabled aria-label={placeholder} placeholder={placeholder} />
-          <IconButton variant="circle" label={t('chat.send')} disabled>
-            <Icon name="send" strokeWidth={2.2} />
-          </IconButton>
+          <div className={composer['line']}>
+            <span className={attachments['add']}><IconButton variant="ghost" label={t('attachments.menu')} disabled><Icon name="plus" /></IconButton></span>
+            <textarea className={composer['input']} rows={1} disabled aria-label={placeholder} placeholder={placeholder} />
+            <IconButton variant="circle" label={t('chat.send')} disabled>
+              <Icon name="send" strokeWidth={2.2} />
+            </IconButton>
+          </div>
         </div>
-        <p className={composer['hint']}>{t('chat.inputHint')}</p>
+        <div className={composer['below']}><p className={composer['hint']}>{t('chat.inputHint')}</p></div>
       </footer>
     </main>
   )
