@@ -6,6 +6,8 @@ import { datetime } from '../common/time.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 
 const TERMINAL_KINDS: ReadonlySet<string> = new Set(['run.finished', 'run.interrupted', 'run.sealed'])
+/** Whether an event tells how its run ended. */
+export const isTerminalRunEvent = (kind: string): boolean => TERMINAL_KINDS.has(kind)
 
 const reason = z.string().min(1).check(maxLength(200))
 
@@ -22,7 +24,7 @@ export const RunEventSummarySchema = z
       .optional(),
   })
   .refine(
-    ({ kind, outcome }) => TERMINAL_KINDS.has(kind) === (outcome !== undefined),
+    ({ kind, outcome }) => isTerminalRunEvent(kind) === (outcome !== undefined),
     'Outcome must match a terminal run event',
   )
 export type RunEventSummary = z.infer<typeof RunEventSummarySchema>

@@ -1,5 +1,5 @@
 import type { AssistantMessage, ImagePart, ModelTool, TextPart, ToolMessage } from '../models/message.ts'
-import type { ModelRequest, StopReason } from '../models/stream.ts'
+import type { ModelRequest, StopReason, TokenUsage } from '../models/stream.ts'
 import type { ContextMessage } from './context.ts'
 import type { Retry } from './reply.ts'
 import type { AgentModel } from './run.ts'
@@ -62,7 +62,7 @@ export interface AgentEvents {
   /** A server that was too busy is asked again, or, without a `retry`, answers after that. */
   request_retry: Event<InRun & { retry?: Retry }>
   /** A reply of the model or the result of a tool is whole and about to enter the session. */
-  message_end: Event<InRun & { message: AssistantMessage | ToolMessage; stopReason?: StopReason }, 'message'>
+  message_end: Event<InRun & { message: AssistantMessage | ToolMessage; stopReason?: StopReason; usage?: TokenUsage }, 'message'>
   /** A tool is to be called, which a refusal prevents. */
   tool_call: Event<OfCall<{ refusal?: string }>, 'refusal'>
   /** A call will not run, be it refused or impossible. */

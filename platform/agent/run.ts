@@ -114,7 +114,7 @@ class AgentLoop {
   async #takeTurn(): Promise<Reply> {
     const { session, extensions } = this.#options
     const reply = await this.#readReply()
-    const message = await this.#finish(reply.message, reply.stopReason)
+    const message = await this.#finish(reply.message, { stopReason: reply.stopReason, usage: reply.usage })
     session.append({ type: 'message', message, source: this.#options.replySource })
     const calls = message.content.filter((part): part is ToolCallPart => part.type === 'toolCall')
     for await (const result of runTools(calls, extensions, this.#run)) {
@@ -151,8 +151,8 @@ class AgentLoop {
   }
 
   /** The message as the session is to have it. */
-  async #finish<Message extends AssistantMessage | ToolMessage>(message: Message, stopReason?: StopReason): Promise<Message> {
-    const event = { run: this.#run, message, ...(stopReason && { stopReason }) }
+  async #finish<Message extends AssistantMessage | ToolMessage>(message: Message, reply: Partial<Pick<Reply, 'stopReason' | 'usage'>> = {}): Promise<Message> {
+    const event = { run: this.#run, message, ...reply }
     const finished = (await this.#options.extensions.emit('message_end', event)).message
     const isAlike = (other: AssistantMessage | ToolMessage): other is Message => other.role === message.role
     return isAlike(finished) ? finished : message

@@ -93,6 +93,12 @@ export class ChildTasksRepo {
     }
   }
 
+  /** The task that works in a topic of its own. */
+  ofTopic(ownTopicId: string): TaskSummary | undefined {
+    const row = this.#database.get<Row>(`SELECT ${summaryColumns} FROM task_instances WHERE conversation_id = ?`, ownTopicId)
+    return row && parseSummary(row)
+  }
+
   /** The tasks that the Bot started in a topic, newest first: those it still shows, or the archived ones. */
   list({ botId, conversationId }: ExecutionScope, { archived = false, before, limit = maxPage }: Page & { archived?: boolean } = {}) {
     const scope = [['source_conversation_id', conversationId], ['bot_id', botId]] as const

@@ -6,6 +6,7 @@ import { countSchema, IdSchema } from '#contract/common/id.ts'
 import { maxLength } from '#contract/common/maxLength.ts'
 import type { Page } from '#contract/common/page.ts'
 import { datetime } from '#contract/common/time.ts'
+import type { ContinuationPending } from '#contract/execution/continuation.ts'
 
 import type { SqlValue } from '../base/database.ts'
 import { readPage } from '../base/page.ts'
@@ -73,6 +74,16 @@ export class ContinuationIntentsRepo {
 
   page(topicId: string, page: Page = {}): ContinuationIntent[] {
     return this.#page('conversation_id', topicId, page)
+  }
+
+  /** The topics in which work waits to go on, each with how many pieces of it, in the order of their ids. */
+  topics(after = '', limit = 200): ContinuationPending[] {
+    return this.#database.all<ContinuationPending>(
+      `SELECT conversation_id AS conversationId, count(DISTINCT root_run_id) AS count FROM continuation_intents
+      WHERE conversation_id > ? GROUP BY conversation_id ORDER BY conversation_id LIMIT ?`,
+      after,
+      countSchema.parse(limit),
+    )
   }
 
   /** Takes the place of the root's intent of the same kind and subject, which keeps its id and time. */

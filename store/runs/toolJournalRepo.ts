@@ -168,6 +168,11 @@ export class ToolJournalRepo {
     return this.#all(where, runId, last?.createdAt ?? '', last?.id ?? '', limited(limit, maxPage))
   }
 
+  /** The run's last execution. */
+  latest(runId: string): ToolExecution | undefined {
+    return this.#all('run_id = ? ORDER BY created_at DESC, id DESC LIMIT 1', runId)[0]
+  }
+
   /** Those of the run that may or may not have happened. */
   uncertain(runId: string, limit = 50): ToolExecution[] {
     return this.#all(`run_id = ? AND ${isUncertain} ORDER BY created_at, id LIMIT ?`, runId, limited(limit, maxPage))

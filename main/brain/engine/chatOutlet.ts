@@ -129,10 +129,11 @@ class ChatOutlet implements Outlet {
     this.#stopSaving()
     const { store } = this.#brain
     const isDone = end.status === 'done'
-    const facts = { ...this.#facts(end.stopReason), model: { ...end.model }, ...(isDone && end.tokens && { tokens: { ...end.tokens } }) }
+    const facts = { ...this.#facts(end.stopReason), runModel: { ...end.model }, ...(isDone && end.tokens && { tokens: { ...end.tokens } }) }
     const message = store.messages.record(this.messageId, facts, { content: this.#text, ...(isDone && { status: 'done' }) })
     this.#usage = message?.usage
-    if (end.status !== 'aborted') store.sidebar.activity(this.#conversationKey, true)
+    // A task's own topic is nobody's news.
+    if (end.status !== 'aborted' && !store.topics.isInternal(this.#route.conversationId)) store.sidebar.activity(this.#conversationKey, true)
   }
 
   close(end: RunEnd, failure?: AgentErrorCode): void {

@@ -1,4 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
+import type { ModelInfo } from '#contract/providers/model.ts'
 import type { ModelPreference, ThinkingLevel } from '#contract/providers/modelReference.ts'
 import type { AgentModel } from '#platform/agent/run.ts'
 
@@ -29,6 +30,8 @@ export function isUsable(brain: Brain, choice: ModelChoice | undefined): choice 
 export interface RunModel extends AgentModel {
   readonly contextWindow: number
   readonly readsImages: boolean
+  /** US dollars for a million tokens; nothing when nobody knows. */
+  readonly cost: ModelInfo['cost'] | undefined
 }
 
 export async function resolveModel(brain: Brain, choice: ModelChoice): Promise<RunModel> {
@@ -42,6 +45,7 @@ export async function resolveModel(brain: Brain, choice: ModelChoice): Promise<R
     id: choice.id,
     contextWindow,
     readsImages: input.includes('image'),
+    cost: known?.cost,
     ...(reasoning && { thinking: choice.thinkingLevel }),
     // This API always wants a limit, and its client guesses a low one for other vendors' models.
     ...(provider.api === 'anthropic-messages' && { maxTokens }),

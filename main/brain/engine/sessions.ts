@@ -27,7 +27,7 @@ export class Sessions {
   }
 
   /** A session that knows every message of the topic before the run's own. */
-  async open(run: Run, { startsTopic = false, recall = ownMemory }: Pick<RunRequest, 'startsTopic' | 'recall'>): Promise<Session> {
+  async open(run: Run, { input, startsTopic = false, recall = ownMemory }: Pick<RunRequest, 'input' | 'startsTopic' | 'recall'>): Promise<Session> {
     const file = sessionFile(run.conversationId, run.botId)
     const session = await this.#find(file, startsTopic)
     this.#open.delete(file)
@@ -36,7 +36,9 @@ export class Sessions {
       if (this.#open.size <= MAX_OPEN) break
       this.#open.delete(oldest)
     }
-    if (!startsTopic) this.#catchUp(session, run, recall)
+    const { conversationId, userMessageId, messageId } = run
+    const isAsked = userMessageId !== null && input.some(({ source }) => source === userMessageId)
+    if (!startsTopic) this.#catchUp(session, conversationId, (isAsked ? userMessageId : messageId) ?? undefined, recall)
     return session
   }
 
@@ -51,8 +53,7 @@ export class Sessions {
    * Adds the messages that the session missed: those of before its file was there, those that came in another way, and
    * replies that a crash cut off. As a rule the latest one is known, and nothing more is read.
    */
-  #catchUp(session: Session, { conversationId, userMessageId, messageId }: Run, recall: Recall): void {
-    const before = userMessageId ?? messageId ?? undefined
+  #catchUp(session: Session, conversationId: string, before: string | undefined, recall: Recall): void {
     const known = session.sources
     for (const limit of [1, MAX_MISSED]) {
       const latest = this.#brain.store.messages.list(conversationId, { ...(before && { before }), limit })

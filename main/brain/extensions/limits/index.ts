@@ -1,23 +1,19 @@
 import { type ToolMessage, textOf } from '#platform/models/message.ts'
 
 import { AgentError } from '../../engine/agentError.ts'
+import { services as executionOf } from '../../services/execution/index.ts'
 import { calls as words } from '../../words/calls.ts'
 import { defineExtension } from '../extension.ts'
 
-/** More than any task was seen to need, and few enough that a model out of control costs little. */
-const MAX_REQUESTS = 300
 /** After so many calls without a single success the model won't find its way any more. */
 const MAX_FAILURES = 20
 /** The same call with the same outcome is first remarked upon, then ends the run. */
 const REMARKED_REPETITION = 4
 const MAX_REPETITION = 10
 
-/** Ends a run whose model goes round in circles, or asks for more than the run may use. */
-export const extensions = defineExtension((api, _, { request: { limits = {} } }) => {
-  const { modelRequests = MAX_REQUESTS, toolCalls = Infinity } = limits
+/** Ends a run whose model goes round in circles. */
+export const extensions = defineExtension((api, brain, context) => {
   const inputs = new Map<string, string>()
-  let requests = 0
-  let calls = 0
   let failures = 0
   let last = ''
   let repetition = 0
@@ -33,18 +29,19 @@ export const extensions = defineExtension((api, _, { request: { limits = {} } })
     last = step
   }
 
-  api.on('turn_start', ({ run }) => {
-    if (++requests > modelRequests || calls > toolCalls) run.abort(new AgentError('budget_exhausted'))
-  })
   api.on('message_end', ({ run, message }) => {
     if (message.role === 'assistant') {
       for (const part of message.content) if (part.type === 'toolCall') inputs.set(part.id, JSON.stringify(part.input))
       return undefined
     }
-    calls++
     count(message)
-    if (repetition >= MAX_REPETITION) run.abort(new AgentError('repeated_operation'))
-    else if (failures >= MAX_FAILURES) run.abort(new AgentError('repeated_tool_failure'))
+    if (repetition >= MAX_REPETITION) {
+      const { budgets } = executionOf(brain)
+      budgets.change(budgets.open(context), () => ({ exhaustedReason: 'repeated_operation' }))
+      run.abort(new AgentError('repeated_operation'))
+    } else if (failures >= MAX_FAILURES) {
+      run.abort(new AgentError('repeated_tool_failure'))
+    }
     if (repetition < REMARKED_REPETITION) return undefined
     const text = words.repeated(repetition)
     return { message: { ...message, content: [...message.content, { type: 'text', text }] } }

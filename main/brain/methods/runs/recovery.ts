@@ -1,0 +1,23 @@
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import { services as executionOf } from '../../services/execution/index.ts'
+import { defineMethods } from '../handlers.ts'
+
+export const methods = defineMethods((brain) => {
+  const { store } = brain
+  const { recovery, subtasks } = executionOf(brain)
+  return {
+    'runs.resume': ({ botId, conversationId, runId, raiseBudget }) => {
+      const run = { botId, conversationId, runId }
+      return { runId: raiseBudget ? recovery.raiseBudget(run) : recovery.resume(run) }
+    },
+    'runs.retry': async (request) => {
+      const { source, botId, conversationId, failedRunId: runId } = request
+      if (source === 'dm') return { runId: recovery.retry({ botId, conversationId, runId }, request) }
+      if (source === 'group') throw new RpcError(RpcErrorCodes.unsupported, 'group_retry_unavailable')
+      const task = store.childTasks.get(request.taskId)?.summary
+      if (task?.botId !== botId || task.runId !== runId) throw new RpcError(RpcErrorCodes.busy, 'task_changed')
+      return { runId: (await subtasks.resume(task.id, request)).id }
+    },
+  }
+})

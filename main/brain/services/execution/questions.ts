@@ -1,0 +1,69 @@
+import type { Message } from '#contract/chat/message.ts'
+import { recordedFact } from '#contract/chat/usage.ts'
+import { type UserQuestionPause, UserQuestionPauseSchema, type UserQuestionReply } from '#contract/execution/question.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import type { Brain } from '../../brain.ts'
+import { startReply } from '../../engine/startReply.ts'
+import { plan as words } from '../../words/plan.ts'
+
+/** What Bots have asked the person. A question waits in its reply, so that it outlives the run and the process. */
+export class Questions {
+  readonly #brain: Brain
+
+  constructor(brain: Brain) {
+    this.#brain = brain
+  }
+
+  /** Lets the Bot go on with the answer. */
+  answer(messageId: string, reply: UserQuestionReply): void {
+    const { store } = this.#brain
+    const { message, pause } = this.#waiting(messageId)
+    const { botId, conversationId } = message
+    const bot = store.bots.get(botId)
+    const topic = store.topics.get(conversationId)
+    if (!bot || bot.archivedAt || topic?.kind !== 'dm' || topic.archivedAt) refuse('question_unavailable')
+    const chosen = answerOf(pause, reply)
+    this.#close(message, pause, chosen, () => {
+      const usage = { inputOrigin: 'user', questionAnswerText: chosen.text }
+      startReply(this.#brain, { bot, topicId: conversationId, text: words.answered(pause.question.prompt, chosen.text), message: { usage } })
+    })
+  }
+
+  /** Closes a question that nobody will answer. */
+  dismiss(messageId: string): void {
+    const { message, pause } = this.#waiting(messageId)
+    this.#close(message, pause, { text: '' })
+  }
+
+  #waiting(messageId: string): { message: Message & { botId: string }; pause: UserQuestionPause } {
+    const message = this.#brain.store.messages.get(messageId)
+    const pause = message && UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data
+    if (!message?.botId || !pause || message.status !== 'done') refuse('question_unavailable')
+    if (pause.answer) refuse('question_already_answered')
+    return { message: { ...message, botId: message.botId }, pause }
+  }
+
+  #close({ id, botId, conversationId, runId }: Message & { botId: string }, pause: UserQuestionPause, answer: Answer, then = (): void => {}): void {
+    const { store } = this.#brain
+    const closed = { ...pause, answer: { ...answer, answeredAt: new Date().toISOString() } }
+    const message = store.database.transaction(() => {
+      then()
+      return store.messages.record(id, { executionPause: closed })
+    })
+    if (message) this.#brain.emit('chat.message', { botId, conversationId, runId, messageId: id, message })
+    this.#brain.emit('execution.question.answered', { botId, conversationIds: [conversationId] })
+  }
+}
+
+type Answer = Omit<NonNullable<UserQuestionPause['answer']>, 'answeredAt'>
+
+function answerOf({ question, fixedOptions }: UserQuestionPause, reply: UserQuestionReply): Answer {
+  if ('custom' in reply) return fixedOptions ? refuse('question_changed') : { text: reply.custom }
+  const option = question.options.find(({ id }) => id === reply.optionId)
+  return option ? { text: option.label, optionId: option.id } : refuse('question_changed')
+}
+
+function refuse(reason: string): never {
+  throw new RpcError(RpcErrorCodes.busy, reason)
+}
