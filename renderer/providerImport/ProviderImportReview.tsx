@@ -3,11 +3,11 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { loopbackProviderHost } from '#contract/providers/endpoint.ts'
 import type { ProviderImportPreview } from '#contract/providers/import.ts'
 
+import { useSettings } from '../base/settings.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { Button } from '../kit/Button.tsx'
 import { Card } from '../kit/Card.tsx'
 import { AppDialog } from '../kit/dialog/AppDialog.tsx'
-import { useT } from '../kit/texts.ts'
 import { mark } from './mark.ts'
 import styles from './providerImport.module.css'
 
@@ -15,7 +15,7 @@ export type Offer = Extract<ProviderImportPreview, { status: 'review' }>
 
 /** Shows what would change, and lets the person choose for which Bots. Whoever leaves it without a decision declines. */
 export function ProviderImportReview({ offer, close }: { offer: Offer; close: () => void }) {
-  const t = useT()
+  const { settings, update, t } = useSettings()
   const { id, name, baseUrl, model, hasKey, bots } = offer
   const [chosen, setChosen] = useState<ReadonlySet<string>>(() => new Set(offer.initiallySelected))
   const [state, setState] = useState<'choosing' | 'changing' | 'failed'>('choosing')
@@ -30,6 +30,8 @@ export function ProviderImportReview({ offer, close }: { offer: Offer; close: ()
     try {
       await decide(id, [...chosen])
       close()
+      // A Bot that can answer is all that the first questions are for.
+      if (settings?.onboardingCompleted === false) update({ onboardingCompleted: true }).catch(() => {})
     } catch {
       setState('failed')
     }

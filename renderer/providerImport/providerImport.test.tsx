@@ -6,6 +6,7 @@ import { render } from 'vitest-browser-react'
 
 import type { ProviderImportPreview } from '#contract/providers/import.ts'
 
+import { showApp, vesk } from '../app/testApp.tsx'
 import { GallerySettings } from '../gallery/GallerySettings.tsx'
 import { Dialog } from './provider-import.dialog.tsx'
 
@@ -18,14 +19,18 @@ afterEach(() => {
 const bot = (name: string) => ({ id: crypto.randomUUID(), name, avatarShape: 'blob', avatarColor: 'teal', avatarEyes: 'marks' })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
+type Bots = Extract<ProviderImportPreview, { status: 'review' }>['bots']
+
+const offerFor = (first: Bots[number], ...others: Bots) => ({
+  status: 'review', id: crypto.randomUUID(), name: 'Shelf', baseUrl: 'https://a.example/v1', api: 'openai-completions', model: 'm',
+  scope: 'default', hasKey: false, bots: [first, ...others], initiallySelected: [first.id],
+} satisfies ProviderImportPreview)
+
 async function show() {
   const resolveProviderImport = vi.fn(async () => ({ ok: true }))
   vi.stubGlobal('veskbot', { resolveProviderImport })
   const [ann, ben] = [bot('Ann'), bot('Ben')]
-  const offer: ProviderImportPreview = {
-    status: 'review', id: crypto.randomUUID(), name: 'Shelf', baseUrl: 'https://a.example/v1', api: 'openai-completions', model: 'm',
-    scope: 'default', hasKey: false, bots: [ann, ben], initiallySelected: [ann.id],
-  }
+  const offer = offerFor(ann, ben)
   const close = vi.fn()
   const shown = await render(<GallerySettings><Dialog state={offer} close={close} /></GallerySettings>)
   return { resolveProviderImport, offer, ann, ben, close, leave: () => shown.unmount() }
@@ -55,4 +60,15 @@ test('whoever leaves without a decision declines, and a failure can only be clos
   await expect.element(button('Use this model')).not.toBeInTheDocument()
   await button('OK').click()
   expect(failing.close).toHaveBeenCalled()
+})
+
+test('whoever takes an offer is not asked for a model any more', async () => {
+  const { brain, settings } = await showApp({ onboardingCompleted: false })
+  vi.stubGlobal('veskbot', { ...window.veskbot, resolveProviderImport: async () => ({ ok: true }) })
+  await expect.element(page.getByRole('heading', { name: 'Connect an AI model' })).toBeVisible()
+  const { id, name, avatarShape, avatarColor, avatarEyes } = vesk
+  brain.emit('ui.navigate', { view: 'provider-import', preview: offerFor({ id, name, avatarShape, avatarColor, avatarEyes }) })
+  await button('Use this model').click()
+  await expect.element(page.getByRole('textbox', { name: 'Message Vesk' })).toBeVisible()
+  expect(settings().onboardingCompleted).toBe(true)
 })
