@@ -1,6 +1,8 @@
 import type { ChildProcess } from 'node:child_process'
 import type { Duplex } from 'node:stream'
 
+import type { ListeningPort } from './sandbox.types.ts'
+
 /** A command that runs in the system's own kind of sandbox. */
 export interface ConfinedProcess {
   /** Its output carries both streams of the command. */
@@ -9,7 +11,9 @@ export interface ConfinedProcess {
   terminate(): Promise<void>
   /** Ends everything that the command started, whether it wants to or not. */
   kill(): Promise<void>
-  ports(): Promise<number[]>
+  ports(): Promise<ListeningPort[]>
+  /** Those that may go on when this process is killed. */
+  processes(): Promise<number[]>
   /** A connection to one of the ports, where the command has a network of its own. */
   readonly connect?: (port: number) => Promise<Duplex>
   /** Why the command never started, once the process has ended; nothing when it did. */

@@ -61,8 +61,9 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
       async ports() {
         const found = await listeners(inside())
         for (const [port] of [[PROXY_PORT], ...localPorts]) found.delete(port)
-        return [...found.keys()].sort((a, b) => a - b)
+        return [...found.keys()].sort((a, b) => a - b).map((port) => ({ port, isExposed: false }))
       },
+      processes: async () => [],
       async connect(port) {
         const address = (await listeners(inside())).get(port)
         if (!address) throw new ExecError('closed', 'connection_failed')

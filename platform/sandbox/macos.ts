@@ -5,7 +5,7 @@ import { join } from 'node:path'
 
 import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment, proxyEnvironment } from './environment.ts'
-import { ProcessFamily } from './processFamily.ts'
+import { familyMark, MARK_NAME, ProcessFamily } from './processFamily.ts'
 import { openNetworkProxy } from './networkProxy.ts'
 import { closedPlaces, existing, programPlaces, protectedPlaces } from './places.ts'
 import type { SandboxOptions } from './sandbox.types.ts'
@@ -20,7 +20,8 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
     if (options.temporary === undefined) void rm(temporary, { recursive: true, force: true })
   }
   try {
-    const given = commandEnvironment(temporary, { COMMAND_TMPDIR: temporary, ...options.env })
+    const mark = familyMark()
+    const given = commandEnvironment(temporary, { COMMAND_TMPDIR: temporary, ...options.env, [MARK_NAME]: mark })
     const env = { ...given, ...(proxy?.port && proxyEnvironment(proxy.port)) }
     const [writable, readable, closed, programs, kept] = await Promise.all([
       existing([...options.writable, temporary]),
@@ -47,12 +48,13 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
     // A group of its own, so that one signal reaches all who stay in it.
     const stdio = [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe'] as const
     const child = spawn('/bin/sh', ['-c', `exec ${line}`], { env, cwd: options.cwd, detached: true, stdio: [...stdio] })
-    const family = new ProcessFamily(child.pid)
+    const family = new ProcessFamily(child.pid, mark)
     return {
       child,
       terminate: () => family.signal('SIGTERM'),
       kill: () => family.signal('SIGKILL'),
       ports: () => family.ports(),
+      processes: () => family.ids(),
       startFailure: () => undefined,
       dispose() {
         family.dispose()

@@ -158,7 +158,7 @@ describe.runIf(available)('a confined command', () => {
     const { promise: isUp, resolve } = Promise.withResolvers<void>()
     const server = await spawn(`'${process.execPath}' -e "${serve}"`, { ...rules, readable: [process.execPath], onOutput: () => resolve() })
     await Promise.race([isUp, server.ended.then((end) => { throw new Error(end.output) })])
-    expect(await server.ports()).toEqual([45678])
+    expect(await server.ports()).toEqual([{ port: 45678, isExposed: false }])
     const address = `http://127.0.0.1:${await server.publish(45678)}/`
     expect(await (await fetch(address)).text()).toBe('from inside')
     await server.stop()

@@ -97,6 +97,7 @@ function follow(confined: ConfinedProcess, options: Omit<SandboxOptions, keyof S
     },
     closeInput: () => void child.stdin?.end(),
     ports: () => confined.ports(),
+    processes: () => confined.processes(),
     async publish(port) {
       if (!confined.connect) return port
       const server = published.get(port) ?? publish(port, confined.connect)

@@ -45,10 +45,18 @@ export interface SandboxedCommand {
   /** Fails when the command no longer reads. */
   write(text: string): Promise<void>
   closeInput(): void
-  /** The ports on which the command, or something that it started, listens now. */
-  ports(): Promise<number[]>
+  /** Where the command, or something that it started, listens now. */
+  ports(): Promise<ListeningPort[]>
+  /** The processes that may go on when this one is killed. */
+  processes(): Promise<number[]>
   /** Makes one of these ports reachable for the person's programs until the command ends: under its own number if that is free. */
   publish(port: number): Promise<number>
+}
+
+export interface ListeningPort {
+  readonly port: number
+  /** Other computers could reach it, too. */
+  readonly isExposed: boolean
 }
 
 export interface CommandEnd {

@@ -3,22 +3,24 @@ import { homedir, tmpdir } from 'node:os'
 
 import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment } from './environment.ts'
-import { ProcessFamily } from './processFamily.ts'
+import { familyMark, MARK_NAME, ProcessFamily } from './processFamily.ts'
 import type { SandboxOptions } from './sandbox.types.ts'
 
 /** Starts a command without a sandbox. Nothing of this process's own environment reaches it all the same. */
 export function startUnconfined(command: string, { cwd, env, hasInput }: Pick<SandboxOptions, 'cwd' | 'env' | 'hasInput'>): ConfinedProcess {
+  const mark = familyMark()
   const child = spawn('/bin/bash', ['-c', `exec 2>&1; ${command}`], {
     // A group of its own, so that one signal reaches all who stay in it.
     cwd, detached: true, stdio: [hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
-    env: { ...commandEnvironment(tmpdir(), env), HOME: homedir() },
+    env: { ...commandEnvironment(tmpdir(), env), HOME: homedir(), [MARK_NAME]: mark },
   })
-  const family = new ProcessFamily(child.pid)
+  const family = new ProcessFamily(child.pid, mark)
   return {
     child,
     terminate: () => family.signal('SIGTERM'),
     kill: () => family.signal('SIGKILL'),
     ports: () => family.ports(),
+    processes: () => family.ids(),
     startFailure: () => undefined,
     dispose: () => family.dispose(),
   }

@@ -166,6 +166,17 @@ export class BackgroundCommandsRepo {
     )
   }
 
+  /** A run goes on with what came of these commands. */
+  continued(ids: readonly string[], runId: string): void {
+    for (const jobId of ids) insertRow(this.#database, 'background_completion_runs', { jobId, runId }, 'ON CONFLICT DO NOTHING')
+  }
+
+  /** By command, the run that went on with it. */
+  continuations(ids: readonly string[]): ReadonlyMap<string, string> {
+    const sql = 'SELECT job_id AS id, run_id AS runId FROM background_completion_runs WHERE job_id IN (SELECT value FROM json_each(?))'
+    return new Map(this.#database.all<{ id: string; runId: string }>(sql, JSON.stringify(ids)).map(({ id, runId }) => [id, runId]))
+  }
+
   hasUnverified(): boolean {
     return this.#database.get(`SELECT 1 FROM background_commands WHERE ${isUnverified} LIMIT 1`) !== undefined
   }

@@ -20,6 +20,8 @@ export interface ToolCall {
 export interface ToolOptions<Schema extends z.ZodType> extends ToolDefinition<Schema> {
   /** Decides whether a call may run; a tool without one needs no permission, and touches nothing that needs any. */
   readonly policy?: ToolPolicy & {
+    /** Some calls of a tool may touch nothing that needs a permission. */
+    isNeeded?(input: z.output<Schema>): boolean
     /** What a call would touch. Without this the category alone is decided about. */
     wants?(input: z.output<Schema>, brain: Brain, run: RunContext): Wants | Promise<Wants>
   }

@@ -18,7 +18,8 @@ export const extensions = defineExtension((api, brain, run) => {
   const decide = async (call: WantedCall): Promise<Decision> => {
     const fault = argumentFault(call.tool, call.input)
     if (fault !== undefined) return refused(fault)
-    if (!call.tool.policy) return { allow: true, leave: noLeave }
+    const { policy, schema } = call.tool
+    if (!policy || policy.isNeeded?.(schema.parse(call.input)) === false) return { allow: true, leave: noLeave }
     try {
       const decision = await runsOf(brain).authorize(call, run)
       return call.signal.aborted ? refused(words.stopped) : decision

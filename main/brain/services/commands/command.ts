@@ -18,7 +18,7 @@ export interface CommandOrigin {
 }
 
 /** What a model reads at once: the beginning and the end. */
-const MAX_EXCERPT = 24_000
+const MAX_READ = 24_000
 /** Pages get the output in steps, and of each no more than somebody could read. */
 const SHOWN_EACH_MS = 100
 const MAX_SHOWN = 16_000
@@ -27,8 +27,8 @@ const MAX_SHOWN = 16_000
 export class CommandOutput {
   readonly log: CommandLog
   readonly #redacted: RedactedStream
-  readonly #excerpt = new BoundedText(MAX_EXCERPT)
   readonly #shown: Emitter<string>
+  #unread = new BoundedText(MAX_READ)
   #unshown: BoundedText | undefined
   #timer: NodeJS.Timeout | undefined
   #lines = 0
@@ -48,8 +48,11 @@ export class CommandOutput {
     return this.#lines
   }
 
-  excerpt(): ReturnType<BoundedText['result']> {
-    return this.#excerpt.result()
+  /** What the model hasn't read yet. */
+  take(): ReturnType<BoundedText['result']> {
+    const unread = this.#unread.result()
+    this.#unread = new BoundedText(MAX_READ)
+    return unread
   }
 
   add(text: string): void {
@@ -64,7 +67,7 @@ export class CommandOutput {
 
   #pass(text: string): void {
     if (!text) return
-    this.#excerpt.add(text)
+    this.#unread.add(text)
     this.log.add(text)
     for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) this.#lines++
     this.#unshown ??= new BoundedText(MAX_SHOWN)

@@ -7,9 +7,13 @@ import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import type { ToolCall } from '../../tools/tool.ts'
+import { commands as words } from '../../words/commands.ts'
+import { services as factsOf } from '../facts/index.ts'
+import { Background } from './background.ts'
 import { Command, type CommandOrigin, CommandOutput } from './command.ts'
 import { CommandLog } from './commandLog.ts'
 import { Foreground } from './foreground.ts'
+import { Leftovers } from './leftovers.ts'
 import { newLogFile } from './logFiles.ts'
 
 const MAX_AUDITED = 2_000
@@ -21,15 +25,21 @@ export interface CommandOrder {
 
 /** All commands that Bots run. */
 export class Commands {
+  readonly background: Background
   readonly foreground: Foreground
+  readonly leftovers: Leftovers
   readonly #brain: Brain
   readonly #running = new Set<Command>()
 
   constructor(brain: Brain) {
     this.#brain = brain
-    this.foreground = new Foreground(brain)
+    this.leftovers = new Leftovers(brain)
+    this.background = new Background(brain)
+    this.foreground = new Foreground(brain, (botId) => this.background.hasRoom(botId))
+    factsOf(brain).addState((run) => words.state(this.background.stateFor(run)))
     brain.onStop(async () => {
       await Promise.allSettled(Array.from(this.#running, (command) => command.stop('app_quit')))
+      await this.background.settled()
     })
   }
 

@@ -1,4 +1,6 @@
+import { cutText } from '#contract/common/text.ts'
 import type { ForegroundCommandState } from '#contract/execution/commandMethods.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import type { Brain } from '../../brain.ts'
 import type { Command } from './command.ts'
@@ -10,15 +12,32 @@ interface Waiting {
   readonly promote: () => void
 }
 
-const keyOf = ({ runId, toolCallId }: Key): string => JSON.stringify([runId, toolCallId])
+/** Pages know long ids only in part. */
+const keyOf = ({ runId, toolCallId }: Key): string => JSON.stringify([runId, cutText(toolCallId, 200)])
 
 /** Commands whose tool call waits for them. */
 export class Foreground {
   readonly #brain: Brain
+  /** Whether a Bot may leave another command running. */
+  readonly #hasRoom: (botId: string) => boolean
   readonly #waiting = new Map<string, Waiting>()
 
-  constructor(brain: Brain) {
+  constructor(brain: Brain, hasRoom: (botId: string) => boolean) {
     this.#brain = brain
+    this.#hasRoom = hasRoom
+  }
+
+  get(key: Key): ForegroundCommandState | null {
+    const waiting = this.#waiting.get(keyOf(key))
+    return waiting?.command.origin.botId === key.botId ? this.#stateOf(waiting.command, true) : null
+  }
+
+  /** Lets the tool call end, and the command go on. */
+  promote(key: Key): void {
+    const waiting = this.#waiting.get(keyOf(key))
+    if (waiting?.command.origin.botId !== key.botId) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_foreground_command')
+    if (!this.#hasRoom(key.botId)) throw new RpcError(RpcErrorCodes.busy, 'background_limit')
+    waiting.promote()
   }
 
   /** Answers when the command has ended, which it does at the latest with the signal or when its time is up, or goes on in the background. */
@@ -40,7 +59,12 @@ export class Foreground {
     }
   }
 
-  #tell({ origin: { botId, runId, toolCallId } }: Command, active: boolean): void {
-    this.#brain.emit('foregroundCommands.changed', { botId, runId, toolCallId, active, available: active })
+  #tell(command: Command, isActive: boolean): void {
+    this.#brain.emit('foregroundCommands.changed', this.#stateOf(command, isActive))
+  }
+
+  #stateOf({ origin: { botId, runId, toolCallId } }: Command, active: boolean): ForegroundCommandState {
+    const hasRoom = this.#hasRoom(botId)
+    return { botId, runId, toolCallId: cutText(toolCallId, 200), active, available: active && hasRoom, ...(active && !hasRoom && { reason: 'limit' }) }
   }
 }

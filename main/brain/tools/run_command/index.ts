@@ -7,7 +7,7 @@ import { services as commandsOf } from '../../services/commands/index.ts'
 import { commands as words } from '../../words/commands.ts'
 import { defineTool } from '../tool.ts'
 
-const MAX_COMMAND = 100_000
+export const MAX_COMMAND = 100_000
 const DEFAULT_SECONDS = 120
 const MAX_SECONDS = 3_600
 
@@ -29,9 +29,12 @@ export const tools = {
     const commands = commandsOf(brain)
     const command = await commands.start({ line }, run, call)
     command.output.onShown(call.update)
-    await commands.foreground.wait(command, timeout * 1000, call.signal)
+    if ((await commands.foreground.wait(command, timeout * 1000, call.signal)) === 'background') {
+      const job = commands.background.adopt(command, { isPromoted: true })
+      return `${words.promoted}\n${await commands.background.report(job, 0, call.signal)}`
+    }
     const end = await command.ended
-    const { output, omitted } = command.output.excerpt()
+    const { output, omitted } = command.output.take()
     const text = [
       output.trimEnd(),
       omitted > 0 && words.omitted(command.output.log.path),

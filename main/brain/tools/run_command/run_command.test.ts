@@ -7,27 +7,16 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
+import type { Methods } from '#contract/methods.ts'
+import { RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { Result } from '#contract/rpc/tables.ts'
 import { availability } from '#platform/sandbox/sandbox.ts'
 
 import { lastText } from '../../../../test/modelServer.ts'
-import { defineService } from '../../brain.ts'
-import { runs } from '../../engine/runs.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
-import { noLeave } from '../wants.ts'
-import { workplaceOf } from '../workplace.ts'
+import { allowCommands } from '../../testCommands.ts'
 
 const { available } = await availability()
-
-/** Allows every command in the Bot's own folder, with all that is public. */
-const permissions = defineService((brain) => {
-  runs(brain).authorize = async (_, { request }) => {
-    const { primary: cwd } = workplaceOf(brain, request)
-    await mkdir(cwd, { recursive: true })
-    const rules = { cwd, writable: [cwd], hidden: [brain.dataDir], network: { allow: 'public' as const } }
-    return { allow: true, leave: { ...noLeave, command: async () => ({ cwd, rules }) } }
-  }
-  return {}
-}, { isFirst: true })
 
 const isRunning = (command: string): boolean => execFileSync('ps', ['-axo', 'args']).toString().includes(command)
 
@@ -42,7 +31,7 @@ describe.runIf(available)('a Bot', () => {
   let address: string
 
   beforeAll(async () => {
-    bot = await startTestBot({ services: { permissions } })
+    bot = await startTestBot({ services: { permissions: allowCommands() } })
     personHome = join(bot.dataDir, 'person')
     vi.stubEnv('HOME', personHome)
     vi.stubEnv('OPENAI_API_KEY', 'secret-of-environment')
@@ -84,6 +73,23 @@ describe.runIf(available)('a Bot', () => {
     expect(text).toMatch(/^1\n2\n.*left out.*\n19999\n20000\n.*All of it is in (.*\.log):.*\n\[Exit code 0/s)
     const [, log = ''] = /All of it is in (.*\.log):/.exec(text) ?? []
     expect(await readFile(log, 'utf8')).toBe(Array.from({ length: 20_000 }, (_, index) => `${index + 1}\n`).join(''))
+  })
+
+  it('leaves a log that can be read in parts', async () => {
+    const called = new Promise<{ runId: string; toolCallId: string }>((resolve) => bot.brain.client.on('chat.tool', resolve))
+    await run('seq 3000; exit 1')
+    const { runId, toolCallId } = await called
+    let text = ''
+    for (let offset: number | null = 0; offset !== null;) {
+      const part: Result<Methods, 'runs.readLog'> = await bot.brain.client.call('runs.readLog', { runId, toolCallId, offset, limit: 5000 })
+      expect(part).toMatchObject({ offset, totalBytes: 13_893, truncated: false })
+      text += part.text
+      offset = part.nextOffset
+    }
+    expect(text).toBe(Array.from({ length: 3000 }, (_, index) => `${index + 1}\n`).join(''))
+    const report = await bot.brain.client.call('diagnostics.snapshot')
+    expect(report).toMatchObject({ runs: expect.arrayContaining([expect.objectContaining({ runId, toolCallCount: 1 })]), tools: expect.arrayContaining([expect.objectContaining({ runId, tool: 'run_command' })]) })
+    await expect(bot.brain.client.call('runs.readLog', { runId, toolCallId: '../other' })).rejects.toMatchObject({ code: RpcErrorCodes.runLogMissing })
   })
 
   it('sees no secret, also when it is printed in pieces', async () => {

@@ -1,0 +1,21 @@
+import * as z from 'zod'
+
+import { countSchema, IdSchema } from '../common/id.ts'
+
+/** The facts of a message that nobody wrote: something happened in the topic, which its Bot is told of. */
+export const SystemEventSchema = z.discriminatedUnion('trigger', [
+  z.object({
+    systemEvent: z.literal(true),
+    trigger: z.literal('background_finished'),
+    backgroundCommandIds: z.array(IdSchema).max(32),
+    backgroundBotId: IdSchema,
+  }),
+  /** The commands that ended because the program was started anew. */
+  z.object({
+    systemEvent: z.literal(true),
+    trigger: z.literal('background_restart'),
+    stopped: countSchema,
+    unverified: countSchema,
+  }),
+])
+export type SystemEvent = z.infer<typeof SystemEventSchema>
