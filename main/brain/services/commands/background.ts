@@ -195,7 +195,7 @@ export class Background {
   /** With what only this process knows. */
   #shown<Stored extends StoredBackgroundCommand>(commands: readonly Stored[]): (Omit<Stored, 'logPath'> & BackgroundCommand)[] {
     const continuations = this.#brain.store.backgroundCommands.continuations(commands.map(({ id }) => id))
-    return commands.map(({ logPath: _, ...command }) => {
+    return commands.map(({ logPath: _path, ...command }) => {
       const continuationRunId = continuations.get(command.id)
       const job = this.#jobs.get(command.id)
       return { ...command, ports: [], portsVisible: true, ...job?.facts, ...(continuationRunId !== undefined && { continuation: 'resumed', continuationRunId }) }

@@ -13,7 +13,7 @@ import { type Workplace, workplaceOf } from '../../tools/workplace.ts'
 /** What a real path is to a Bot at work. */
 export type Place =
   | 'workplace' | 'readonly' | 'outside'
-  /** Its own home and what people sent it, while it works elsewhere. */
+  /** Its own home, what people sent it and what its commands printed, while it works elsewhere. */
   | 'own'
   /** What other AI tools keep: a category of its own. */
   | 'aiConfig'
@@ -89,7 +89,7 @@ function surroundingsOf({ dataDir }: Brain, request: RunRequest) {
 export async function placesOf(brain: Brain, request: RunRequest): Promise<Places> {
   const { primary, writable, readonly } = workplaceOf(brain, request)
   const [[data, aiConfig, closed, unwritable], first, writableRoots, readonlyRoots] = await Promise.all([surroundingsOf(brain, request), realTarget(primary), real(writable), real(readonly)])
-  const given = ['home', 'attachments'].map((name) => join(data, 'bots', request.bot.id, name))
+  const given = ['home', 'attachments', 'commands'].map((name) => join(data, 'bots', request.bot.id, name))
   // Folders that this program made for topics lie in its data.
   const own = [...given, ...[...writableRoots, ...readonlyRoots].filter((folder) => folder !== data && isInside(data, folder))]
   return new Places({ primary: first, writable: writableRoots, readonly: readonlyRoots }, { own, aiConfig, closed: [data, ...closed], unwritable })
