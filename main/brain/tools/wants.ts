@@ -3,6 +3,7 @@ import type { ModelPreference } from '#contract/providers/modelReference.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import type { SandboxRules } from '#platform/sandbox/sandbox.ts'
 import type { WebFetchOptions } from '#platform/web/webFetch.ts'
+import type { DraftPayload } from '#store/drafts/draftPayload.ts'
 
 /** All that a call touches, as its arguments say. The permissions judge each of these, and the tool gets leave for no others. */
 export interface Wants {
@@ -17,6 +18,8 @@ export interface Wants {
   /** A model that costs money each time. */
   readonly paidModel?: Pick<ModelPreference, 'provider' | 'id'>
   readonly connection?: WantedConnection
+  /** Something that goes out through a connection: the person reads and may change it first. */
+  readonly send?: WantedSend
   /** What the card says, where the rest of this doesn't tell a person enough. */
   readonly text?: { readonly zh: ApprovalText; readonly en: ApprovalText }
 }
@@ -38,6 +41,21 @@ export interface WantedConnection {
   readonly definitionDigest: string
 }
 
+export interface WantedSend extends WantedConnection {
+  readonly connectorName?: string
+  /** The connection's settings and its list of tools, as the call was made for them. */
+  readonly revision: number
+  readonly catalogVersion: number
+  /** In whose name. */
+  readonly identity: 'user' | 'bot'
+  /** The recipient or place, as a person would name it. */
+  readonly target: string
+  readonly args: DraftPayload['args']
+  readonly content: string
+  /** The argument that holds the content; null when it can't be told apart, and so not be changed. */
+  readonly contentField: string | null
+}
+
 /** What a call got leave for. Tools go by these and not by their arguments, which may lead elsewhere by now. */
 export interface Leave {
   /** Where one of the wanted paths, or one below it, really leads. Fails when that isn't what was allowed. */
@@ -46,6 +64,11 @@ export interface Leave {
   command(): Promise<{ readonly cwd: string; readonly rules: SandboxRules | undefined }>
   /** For fetching the wanted addresses, and those they redirect to as far as these are allowed, too. */
   readonly web: Pick<WebFetchOptions, 'mayVisit' | 'approvedOrigins'>
+  /**
+   * Sends the content as the person left it, once. An `ExecError` says that nothing went out; after any other failure it
+   * may have, and nobody tries again by themselves.
+   */
+  send<Result>(dispatch: (content: string) => Promise<Result>): Promise<Result>
 }
 
 const refuse = (): never => {
@@ -53,4 +76,4 @@ const refuse = (): never => {
 }
 
 /** For a call that needed none. */
-export const noLeave: Leave = { path: async () => refuse(), command: async () => refuse(), web: { mayVisit: refuse } }
+export const noLeave: Leave = { path: async () => refuse(), command: async () => refuse(), web: { mayVisit: refuse }, send: async () => refuse() }

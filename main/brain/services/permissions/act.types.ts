@@ -5,7 +5,7 @@ import type { Category } from '#contract/permissions/category.ts'
 import type { Isolation, PermissionsSettings } from '#contract/permissions/settings.ts'
 import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
 
-import type { WantedConnection } from '../../tools/wants.ts'
+import type { WantedConnection, WantedSend } from '../../tools/wants.ts'
 import type { Place } from './places.ts'
 
 interface CommandAct {
@@ -33,6 +33,7 @@ export type Act = { readonly category: Category } & (
   | { readonly kind: 'secret'; readonly name: string; readonly revision: number }
   | { readonly kind: 'paidModel'; readonly provider: string; readonly model: string }
   | ({ readonly kind: 'connection' } & WantedConnection)
+  | ({ readonly kind: 'send'; readonly targetDigest: string } & WantedSend)
 )
 export type ActOf<Kind extends Act['kind']> = Extract<Act, { kind: Kind }>
 

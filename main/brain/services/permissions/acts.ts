@@ -14,12 +14,13 @@ import { checkedUrl, hostOf } from '#platform/web/target.ts'
 
 import type { WantedCommand, Wants } from '../../tools/wants.ts'
 import type { Act, ActOf } from './act.types.ts'
+import { digestOf } from './digestOf.ts'
 import type { Places } from './places.ts'
 import { categoryOf } from './rules.ts'
 
 /** Finds out what a call would really touch: links are followed, and commands are read. */
 export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, places: Places): Promise<Act[]> {
-  const { reads = [], writes = [], urls = [], command, secrets = [], paidModel, connection } = wants
+  const { reads = [], writes = [], urls = [], command, secrets = [], paidModel, connection, send } = wants
   const own = categoryOf(category)
   const path = async (kind: 'read' | 'write', wanted: string): Promise<Act> => fileAct(kind, await realTarget(resolve(places.workplace.primary, wanted)), own, places)
   const acts: Act[] = [
@@ -30,6 +31,7 @@ export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, 
   ]
   if (paidModel) acts.push({ kind: 'paidModel', category: 'web', provider: paidModel.provider, model: paidModel.id })
   if (connection) acts.push({ kind: 'connection', category: own, ...connection })
+  if (send) acts.push({ kind: 'send', category: 'send_out', targetDigest: digestOf(send.target), ...send })
   // What a tool doesn't tell anything about is decided by its kind.
   return acts.some((act) => act.category === own) ? acts : [{ kind: 'action', category: own }, ...acts]
 }

@@ -44,6 +44,8 @@ function factsOf(act: Act): ApprovalFact[] {
       return [{ kind: 'network', value: `${act.provider} / ${act.model}` }]
     case 'connection':
       return [{ kind: 'program', value: act.tool }]
+    case 'send':
+      return [{ kind: 'program', value: act.connectorName ?? act.tool }, { kind: 'network', value: act.target }]
     case 'command':
       return commandFacts(act)
     default:

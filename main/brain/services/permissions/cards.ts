@@ -15,10 +15,15 @@ export interface Ending {
   readonly superseded?: boolean
 }
 
-interface Waiting {
-  readonly card: Approval
+interface Asking {
   /** Whether it would still be asked by now. */
   readonly isNeeded: () => Promise<boolean>
+  /** Called in the transaction that stores the card, for what belongs to it. */
+  readonly stored?: ((card: Approval) => void) | undefined
+}
+
+interface Waiting extends Pick<Asking, 'isNeeded'> {
+  readonly card: Approval
   readonly end: (status: ApprovalFinalStatus) => void
   /** Folders that the person opened for this one call. */
   readonly opened: string[]
@@ -39,8 +44,13 @@ export class Cards {
   }
 
   /** Asks, and waits for the answer. When nobody answers in time the run ends, and most cards stay open. Stopping the run closes them. */
-  async ask(question: NewApproval, run: RunContext, signal: AbortSignal, isNeeded: Waiting['isNeeded']): Promise<{ status: ApprovalFinalStatus; opened: readonly string[] }> {
-    const card = this.#brain.store.approvals.create(question)
+  async ask(question: NewApproval, run: RunContext, signal: AbortSignal, { isNeeded, stored }: Asking): Promise<{ id: string; status: ApprovalFinalStatus; opened: readonly string[] }> {
+    const { store } = this.#brain
+    const card = store.database.transaction(() => {
+      const created = store.approvals.create(question)
+      stored?.(created)
+      return created
+    })
     const { promise, resolve } = Promise.withResolvers<ApprovalFinalStatus>()
     const opened: string[] = []
     this.#waiting.set(card.id, { card, isNeeded, end: resolve, opened })
@@ -48,7 +58,7 @@ export class Cards {
     this.#brain.emit('approval.requested', card)
     this.#record(card, 'approval.requested', {})
     try {
-      return { status: await untilAborted(promise, signal), opened }
+      return { id: card.id, status: await untilAborted(promise, signal), opened }
     } catch (error) {
       // What still waits when the program is closed can be answered later, too.
       if (!this.#paused.has(run) && !this.#brain.stopping.aborted) this.end(card.id, { status: 'cancelled', actor: 'system' })
@@ -76,6 +86,8 @@ export class Cards {
     return store.database.transaction(() => {
       const card = store.approvals.resolve(id, status, { remembered, superseded })
       if (!card) return undefined
+      // One that was decided about is no longer pending.
+      if (card.draft && store.drafts.get(id)?.view.status === 'pending') store.drafts.finish(id, 'expired')
       this.#record(card, 'approval.resolved', { status, actor, remember: remembered, ...(actor === 'user' && { decision: status === 'allowed' ? 'allow' : 'deny' }) })
       store.database.afterCommit(() => {
         clearTimeout(this.#deadlines.get(id))

@@ -29,8 +29,13 @@ export function covers(scope: GrantScope, act: Act): boolean {
       return act.kind === 'connection' && act.connectorId === scope.connectorId
     case 'connector_tool':
       return act.kind === 'connection' && act.connectorId === scope.connectorId && act.tool === scope.tool && act.definitionDigest === scope.definitionDigest
+    case 'send_target':
+      return (
+        act.kind === 'send' && act.identity === 'bot' && act.connectorId === scope.connectorId && act.tool === scope.tool &&
+        act.definitionDigest === scope.definitionDigest && act.targetDigest === scope.targetDigest
+      )
     default:
-      // Sends, sign-ins, forms and apps have checks of their own.
+      // Sign-ins, forms and apps have checks of their own.
       return false
   }
 }
@@ -55,6 +60,10 @@ export function lastingScope(act: Act): GrantScope | undefined {
       return { kind: 'paid_image', provider: act.provider, model: act.model }
     case 'connection':
       return { kind: 'connector_tool', connectorId: act.connectorId, tool: act.tool, definitionDigest: act.definitionDigest }
+    case 'send': {
+      const { connectorId, tool, target, definitionDigest, targetDigest } = act
+      return { kind: 'send_target', connectorId, tool, target, definitionDigest, targetDigest }
+    }
     default:
       return undefined
   }

@@ -8,7 +8,7 @@ import { DANGERS } from '#platform/commandLine/analyze.ts'
 
 import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
 import { covers, lastingScope } from './grants.ts'
-import { actionRules, commandRules, placeRules, type Rule, siteRules } from './rules.ts'
+import { actionRules, commandRules, placeRules, type Rule, sendRules, siteRules } from './rules.ts'
 import { isListed } from './sites.ts'
 
 const STRICTNESS = ['deny', 'ask', 'allow'] as const
@@ -85,6 +85,8 @@ function ruleFor(act: Act, around: Circumstances): Rule {
       return { axis: 'secret', code: 'secret_grant_required', effect: 'ask', canLast: true, canBeAutomatic: true }
     case 'connection':
       return { axis: 'connector', code: 'connector_access', effect: 'info', canLast: true }
+    case 'send':
+      return sendRules[act.identity]
     case 'action':
       return actionRules[act.category] ?? { axis: 'category', code: 'permission_level', effect: 'info' }
   }

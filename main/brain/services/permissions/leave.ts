@@ -17,13 +17,16 @@ interface Extras {
   readonly opened?: readonly string[]
   /** Told the host and port that a command was kept from. */
   readonly onRefused: (target: string) => void
+  /** Sends a draft that the person decided about. */
+  readonly dispatch?: Leave['send']
 }
 
 /** Leave for what was allowed, and for nothing that has taken its place since. */
-export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, { opened = [], onRefused }: Extras): Leave {
+export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, { opened = [], onRefused, dispatch }: Extras): Leave {
   const allowed = new Set(acts.flatMap((act) => (act.kind === 'read' || act.kind === 'write' ? [act.path] : [])))
   const sites = acts.filter((act) => act.kind === 'site')
   const command = acts.find((act) => act.kind === 'command')
+  const send = acts.find((act) => act.kind === 'send')
   return {
     async path(wanted) {
       const path = await realTarget(resolve(places.workplace.primary, wanted))
@@ -37,6 +40,8 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
       const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened] }, sites, places, around)
       return { cwd: command.cwd, rules: { ...rules, ...(network && { network: { ...network, onRefused } }) } }
     },
+    // Without a draft it was allowed beforehand, as it stands.
+    send: dispatch ?? ((deliver) => (send ? deliver(send.content) : noLeave.send(deliver))),
     web: sites.length === 0 ? noLeave.web : {
       approvedOrigins: sites.flatMap(({ isPublic, origin }) => (isPublic ? [] : [origin])),
       mayVisit(url) {

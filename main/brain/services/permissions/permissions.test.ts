@@ -14,6 +14,9 @@ import { startTestBrain } from '../../testBrain.ts'
 import { defineTool } from '../../tools/tool.ts'
 import { CARD_MS } from './rules.ts'
 
+const connectorId = crypto.randomUUID()
+const posted: string[] = []
+
 const tools = {
   note: defineTool({
     schema: z.strictObject({ path: z.string(), text: z.string() }), description: 'Writes a note', attributes: { readOnly: false },
@@ -22,6 +25,19 @@ const tools = {
     await writeFile(await leave.path(path), text)
     return 'written'
   }),
+  post: defineTool({
+    schema: z.strictObject({ to: z.string(), text: z.string() }), description: 'Posts a text', attributes: { readOnly: false },
+    policy: {
+      category: 'send_out', operation: 'send',
+      wants: ({ to, text }) => ({
+        send: { connectorId, tool: 'post', definitionDigest: 'a'.repeat(64), revision: 1, catalogVersion: 1, identity: 'bot', target: to, args: { to, text }, content: text, contentField: 'text' },
+      }),
+    },
+  }, () => async ({ to }, { leave }) => leave.send(async (content) => {
+    if (content === 'lost') throw new Error('Connection lost')
+    posted.push(`${to}: ${content}`)
+    return 'posted'
+  })),
   fetch: defineTool({
     schema: z.strictObject({ url: z.string() }), description: 'Reads a page', attributes: { readOnly: true },
     policy: { category: 'web', operation: 'read', wants: ({ url }) => ({ urls: [url] }) },
@@ -218,4 +234,28 @@ test('a site that is out of reach is told of, and once it is allowed the Bot tri
   expect((await client.call('chat.history', { botId: bot.id })).at(-1)).toMatchObject({ content: 'Read it', tools: [{ tool: 'fetch', status: 'done' }] })
   await expect(client.call('permissions.allowBlockedWebsite', { ...request, scope: 'bot' })).rejects.toThrow('website_retry_expired')
   expect((await call('fetch', { url: 'https://news.example/b' })).card).toBeUndefined()
+})
+
+test('what a Bot sends goes out once, as the person left it', async () => {
+  const { client } = bot.brain
+  const post = (text: string, decide: (approvalId: string) => Promise<unknown>) => call('post', { to: 'team', text }, async (card): Promise<Answer> => {
+    await decide(card.id)
+    return 'none'
+  })
+  const sent = await post('hello', async (approvalId) => {
+    await expect(client.call('approvals.resolve', { id: approvalId, decision: 'allow', remember: false })).rejects.toThrow('unknown_approval')
+    expect(await client.call('drafts.list', {})).toMatchObject([{ approvalId, status: 'pending', draft: { target: 'team', editable: true } }])
+    expect(await client.call('drafts.resolve', { approvalId, action: 'send', content: 'Hello!', rememberTarget: true })).toEqual({ ok: true, status: 'sent' })
+    await expect(client.call('drafts.resolve', { approvalId, action: 'send' })).rejects.toThrow('draft_already_resolved')
+  })
+  expect(sent.reply.content).toBe('posted')
+  expect((await post('again', async () => {})).card).toBeUndefined()
+  expect(posted).toEqual(['team: Hello!', 'team: again'])
+
+  for (const { id } of await client.call('grants.list', {})) await client.call('grants.revoke', { id })
+  const discarded = await post('no', (approvalId) => client.call('drafts.resolve', { approvalId, action: 'discard' }))
+  expect(discarded.reply.content).toContain('did not allow this')
+  const lost = await post('lost', (approvalId) => expect(client.call('drafts.resolve', { approvalId, action: 'send' })).rejects.toThrow('draft_execution_uncertain'))
+  expect(await client.call('drafts.status', { approvalId: lost.card?.id ?? '', conversationId: lost.reply.conversationId })).toEqual({ status: 'unknown' })
+  expect(posted).toHaveLength(2)
 })

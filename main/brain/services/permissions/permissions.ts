@@ -23,6 +23,7 @@ import { proposedSite, scopeOf, tellBlockedSite, withSite } from './blockedSites
 import { Cards } from './cards.ts'
 import { circumstancesOf } from './circumstances.ts'
 import { continuationOf, continueRun } from './continueRun.ts'
+import { Drafts } from './drafts.ts'
 import { judge } from './judge.ts'
 import { leaveFor } from './leave.ts'
 import { type Places, placesOf } from './places.ts'
@@ -43,6 +44,7 @@ interface Opinion {
 export class Permissions {
   readonly #brain: Brain
   readonly #cards: Cards
+  readonly drafts: Drafts
   /** What was answered after a run had ended, by the run that goes on with it. Each answer is for one call. */
   readonly #answered = new Map<string, Approval>()
   /** Tasks for which the person allowed to read public pages. */
@@ -51,10 +53,15 @@ export class Permissions {
   constructor(brain: Brain) {
     this.#brain = brain
     this.#cards = new Cards(brain)
+    this.drafts = new Drafts(brain, this.#cards, (card) => this.#goOn(card))
     const all = runs(brain)
     all.authorize = (call, run) => this.#authorize(call, run)
     all.onStarted(({ botId, topicId }) => this.#cards.supersede(botId, topicId))
-    all.onEnded(({ run }) => this.#answered.delete(run.id))
+    all.onEnded(({ run }) => {
+      const unused = this.#answered.get(run.id)
+      this.#answered.delete(run.id)
+      if (unused?.draft) this.drafts.abandon(unused.id)
+    })
   }
 
   /** Takes the person's answer to a card. Without a run that it could go to, the card is out of date, and nothing happens. */
@@ -66,13 +73,12 @@ export class Permissions {
     if (card.status !== 'pending') throw new RpcError(RpcErrorCodes.busy, 'approval_resolved')
     checkAnswer(card, answer)
     const isAllowed = answer.decision === 'allow'
-    const continuation = isAllowed && !this.#cards.isAwaited(card.id) ? continuationOf(this.#brain, card) : undefined
-    const superseded = isAllowed && !this.#cards.isAwaited(card.id) && !continuation
-    store.database.transaction(() => {
+    const superseded = store.database.transaction(() => {
+      const superseded = isAllowed && !this.#cards.isAwaited(card.id) && !this.#goOn(card)
       if (isAllowed && !superseded) keepAnswer(this.#brain, card, answer)
       const status = superseded ? 'cancelled' : isAllowed ? 'allowed' : 'denied'
       this.#cards.end(card.id, { status, actor: 'user', remembered: isAllowed && answer.remember, superseded })
-      if (continuation) this.#answered.set(continueRun(this.#brain, continuation).id, card)
+      return superseded
     })
     const taskId = store.runs.get(card.runId)?.taskId
     if (answer.allowTaskWeb && taskId) this.#readingTasks.add(taskId)
@@ -162,20 +168,26 @@ export class Permissions {
     const question = questionFor(call, run, { ...opinion, isolation: around.isolation })
     if (!question) return this.#refuse(call, run, { ...judgement, reason: 'user_confirmation_required' })
     let opened: readonly string[] = []
+    let draftId: string | undefined
+    const send = acts.find((act) => act.kind === 'send')
     const answered = this.#answered.get(run.id)
     if (answered && isSameQuestion(answered, question)) {
       this.#answered.delete(run.id)
+      draftId = send && answered.id
     } else {
       const isNeeded = async (): Promise<boolean> => (await this.#examine(call, run)).judgement.decision === 'ask'
-      const answer = await this.#cards.ask(question, run, call.signal, isNeeded)
+      const { draft } = question
+      const stored = send && draft ? (card: Approval) => this.drafts.create(card, draft, send) : undefined
+      const answer = await this.#cards.ask(question, run, call.signal, { isNeeded, stored })
       if (answer.status !== 'allowed') return { allow: false, reason: answer.status === 'denied' ? words.denied : words.unanswered }
       opened = answer.opened
+      draftId = send && answer.id
     }
     // While somebody thought about it, it may have become something else.
     const now = await this.#examine(call, run)
     if (now.judgement.decision === 'deny') return this.#refuse(call, run, now.judgement)
     if (!isDeepStrictEqual(now.acts, acts)) return this.#refuse(call, run, { ...judgement, reason: 'changed' })
-    return { allow: true, leave: leaveFor(now.acts, now.places, now.around, { opened, onRefused }) }
+    return { allow: true, leave: leaveFor(now.acts, now.places, now.around, { opened, onRefused, ...(draftId && { dispatch: (send) => this.drafts.dispatch(draftId, send) }) }) }
   }
 
   async #examine(call: WantedCall, run: RunContext): Promise<Opinion> {
@@ -197,6 +209,13 @@ export class Permissions {
       detail: { conversationId: request.topicId, toolCallId: call.id, toolName: call.name, category, risk, reasonCode: reason, policySteps: explanation.map(({ code }) => code) },
     })
     return { allow: false, reason: text }
+  }
+
+  /** Starts a run that goes on with what one was asked about that has ended; false when nothing can. */
+  #goOn(card: Approval): boolean {
+    const continuation = continuationOf(this.#brain, card)
+    if (continuation) this.#answered.set(continueRun(this.#brain, continuation).id, card)
+    return continuation !== undefined
   }
 
   /** Changes what is stored of a call, if its run has a reply that keeps it. */

@@ -1,11 +1,13 @@
 import type { Approval } from '#contract/approvals/approval.ts'
+import type { DraftMetadata } from '#contract/drafts/draft.ts'
 import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
 
 import type { WantedCall } from '../../engine/authorization.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import type { Wants } from '../../tools/wants.ts'
-import type { Act, Circumstances, Judgement } from './act.types.ts'
+import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
 import { cardText } from './cardText.ts'
+import { digestOf } from './digestOf.ts'
 import { CARD_MS } from './rules.ts'
 
 /** The card for a call, or nothing when the run has no reply in which people could see it. */
@@ -19,6 +21,7 @@ export function questionFor(
   const { category, risk, grantScope, explanation } = judgement
   const localized = text ?? cardText(category, acts)
   const command = acts.find((act) => act.kind === 'command')
+  const send = acts.find((act) => act.kind === 'send')
   const site = acts.find((act) => act.kind === 'site')
   const secretUses = acts.flatMap((act) => (act.kind === 'secret' ? [{ name: act.name, revision: act.revision }] : []))
   const canRemember = grantScope !== undefined && risk === 'normal' && !routine
@@ -32,7 +35,16 @@ export function questionFor(
     ...(site && !command && { url: site.origin, domain: site.host }),
     ...(onlyReadsSite && (cause?.taskId ? { taskWebRead: true as const } : { conversationWebDomain: site.host })),
     ...(canRemember && { grantScope }),
+    ...(send && { draft: draftOf(send, canRemember) }),
     ...(secretUses.length > 0 && { secretUses, canRememberSecrets: !routine && risk === 'normal' }),
+  }
+}
+
+function draftOf(send: ActOf<'send'>, canRememberTarget: boolean): DraftMetadata {
+  const { identity, connectorName, target, connectorId, tool, revision, catalogVersion, content, contentField } = send
+  return {
+    identity, target, connectorId, tool, revision, catalogVersion, canRememberTarget, editable: contentField !== null,
+    contentDigest: digestOf(content), contentLength: Buffer.byteLength(content), ...(connectorName && { connectorName }),
   }
 }
 

@@ -42,6 +42,12 @@ export const siteRules = {
   paid: { axis: 'intrinsic', code: 'paid_generation_confirmation', effect: 'ask', canLast: true },
 } as const satisfies Record<string, Rule>
 
+/** What goes out is read by the person first, whatever the level; only for a Bot that speaks for itself they may trust a target. */
+export const sendRules = {
+  user: { axis: 'connector', code: 'user_send_confirmation', effect: 'ask' },
+  bot: { axis: 'connector', code: 'bot_send_confirmation', effect: 'ask', canLast: true },
+} as const satisfies Record<string, Rule>
+
 /** Commands, the first that fits. */
 export const commandRules = {
   asAdministrator: { axis: 'danger', code: 'privilege_escalation_denied', effect: 'deny', risk: 'danger' },
