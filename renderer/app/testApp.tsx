@@ -69,6 +69,9 @@ export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain:
     brain.handle('bots.list', () => [vesk])
     brain.handle('sidebar.list', () => ({ entries: [{ ...entry, conversationKey: `dm:${vesk.id}` }], groups: [] }))
     brain.handle('topics.list', () => [])
+    brain.handle('topics.metadata', ({ botId, topicId }) => ({
+      id: topicId, kind: 'dm', botId, title: 'A topic', veskSessionFile: null, createdAt: time, updatedAt: time,
+    }))
     brain.handle('chat.history', () => [])
     brain.handle('app.getInfo', () => ({ version: '1.0.0', platform: 'linux', dataDir: '/data', veskVersion: '1.0.0' }))
     brain.handle('app.dependencies', () => [])

@@ -5,6 +5,7 @@ import type { ChatSend } from '#contract/app/chat.ts'
 import type { Message } from '#contract/chat/message.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
+import type { BrainPeer } from '../base/rpc.ts'
 import { draw } from '../markdown/draw.tsx'
 
 vi.mock(import('../markdown/draw.tsx'), { spy: true })
@@ -22,19 +23,47 @@ test('a conversation that could not be read is read again when the person asks',
   await expect.element(page.getByRole('heading', { name: 'What would you like to do?' })).toBeVisible()
 })
 
+const time = '2026-03-04T08:15:00.000Z'
+/** A topic of 300 messages, of which the page reads a part at a time. */
+const longTopic = Array.from({ length: 300 }, (_, index): Message => ({
+  id: crypto.randomUUID(), conversationId: vesk.id, role: 'assistant', content: `Line ${index}`, status: 'done',
+  runId: null, errorCode: null, usage: null, createdAt: time, updatedAt: time,
+}))
+const answerLongTopic = (brain: BrainPeer): void => {
+  brain.handle('topics.switch', ({ botId, topicId }) => ({ id: topicId, kind: 'dm', botId, veskSessionFile: null, createdAt: time, updatedAt: time }))
+  brain.handle('chat.history', ({ before, limit = 200 }) => {
+    const end = before === undefined ? longTopic.length : longTopic.findIndex(({ id }) => id === before)
+    return longTopic.slice(Math.max(0, end - limit), end)
+  })
+}
+const line = (index: number) => page.getByText(`Line ${index}`, { exact: true })
+
+test('earlier messages come when the person nears the beginning, and nothing jumps', async () => {
+  await showApp({}, answerLongTopic)
+  await expect.element(line(299)).toBeInViewport()
+  page.getByRole('group', { name: 'Vesk' }).element().scrollTo(0, -1_000_000)
+  await expect.element(line(100)).toBeInTheDocument()
+  await expect.element(line(200)).toBeInViewport()
+  await page.getByRole('button', { name: /^Go to the latest message/ }).click()
+  await expect.element(line(299)).toBeInViewport()
+})
+
+test('a link leads to its message, however far back that is', async () => {
+  const { brain } = await showApp({}, answerLongTopic)
+  await expect.element(line(299)).toBeInViewport()
+  brain.emit('ui.navigate', { botId: vesk.id, tab: 'topics', conversationId: vesk.id, messageId: longTopic[7]?.id })
+  await expect.element(line(7)).toBeInViewport()
+  await expect.element(line(299)).not.toBeInViewport()
+})
+
 test('whoever sends a message sees it, also from further up', async () => {
-  const time = '2026-03-04T08:15:00.000Z'
-  const history = Array.from({ length: 60 }, (_, index): Message => ({
-    id: crypto.randomUUID(), conversationId: vesk.id, role: 'assistant', content: `Line ${index}`, status: 'done',
-    runId: null, errorCode: null, usage: null, createdAt: time, updatedAt: time,
-  }))
   await showApp({}, (brain) => {
-    brain.handle('chat.history', () => history)
+    answerLongTopic(brain)
     brain.handle('chat.send', () => new Promise(() => {}))
   })
-  await expect.element(page.getByText('Line 59')).toBeInViewport()
-  page.getByText('Line 0', { exact: true }).element().scrollIntoView()
-  await expect.element(page.getByText('Line 59')).not.toBeInViewport()
+  await expect.element(line(299)).toBeInViewport()
+  line(220).element().scrollIntoView()
+  await expect.element(line(299)).not.toBeInViewport()
   await page.getByRole('textbox', { name: 'Message Vesk' }).fill('Hello')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Hello')).toBeInViewport()
@@ -63,7 +92,7 @@ test('what was begun stays with its conversation, also what could not be sent me
 })
 
 test('a new chat begins with its first message, and goes on in the topic that comes of it', async () => {
-  const [conversationId, time] = [crypto.randomUUID(), '2026-03-04T08:15:00.000Z']
+  const conversationId = crypto.randomUUID()
   const sent = vi.fn<(message: ChatSend) => void>()
   const { brain } = await showApp({}, (starting) => {
     starting.handle('chat.history', () => [{
@@ -90,7 +119,6 @@ test('a new chat begins with its first message, and goes on in the topic that co
 
 test('news of another Bot draws no reply of the open conversation again', async () => {
   let rosa = { ...vesk, id: crypto.randomUUID(), name: 'Rosa', isMain: false }
-  const time = '2026-03-04T08:15:00.000Z'
   const entry = { pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }
   const { brain } = await showApp({}, (starting) => {
     starting.handle('bots.list', () => [vesk, rosa])

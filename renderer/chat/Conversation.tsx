@@ -1,3 +1,5 @@
+import { useCallback, useRef } from 'react'
+
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { type Readable, useStore } from '../base/stores/store.ts'
@@ -10,6 +12,7 @@ import { NO_NOTICES } from '../messages/notices/placedNotices.ts'
 import styles from './ChatScreen.module.css'
 import type { Chat } from './session/useChat.ts'
 import { Timeline } from './timeline/Timeline.tsx'
+import { useMessageFocus } from './timeline/useMessageFocus.ts'
 import { Unreadable } from './Unreadable.tsx'
 
 const noActivity: LocalActivityState = { approvals: [], tools: [] }
@@ -23,7 +26,11 @@ export interface ConversationProps {
 
 /** What was said so far, or what stands in its place. */
 export function Conversation({ bot, chat: { source, controller }, live }: ConversationProps) {
-  const { messages, runId, conversationId, hasMore, historyReady, historyError } = useStore(source, (state) => state)
+  const t = useT()
+  const { messages, runId, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
+  const scroller = useRef<HTMLDivElement>(null)
+  const readMore = useCallback(() => void controller?.loadMore(), [controller])
+  const { highlight, notice } = useMessageFocus(controller, scroller)
   const activity = useStore(live ?? nothing, (state) => state)
   const complete = historyReady && !hasMore
   const failed = historyError && !historyReady
@@ -41,15 +48,20 @@ export function Conversation({ bot, chat: { source, controller }, live }: Conver
   if (failed) return <Unreadable onRetry={() => void controller?.reload()} />
   if (!historyReady) return <div className={styles['space']} />
   if (messages.length === 0) return <Greeting bot={bot} />
+  const beginning = complete ? 'complete' : loadingMore ? 'reading' : historyError ? 'failed' : 'more'
   return (
     <StillAvatars value>
+      {notice && <p role="status" className={styles['notice']}>{t(`chat.focus.${notice}`)}</p>}
       <Timeline
         name={bot.name}
+        scroller={scroller}
         messages={messages}
-        beginning={complete ? 'complete' : 'more'}
+        beginning={beginning}
+        onMore={readMore}
         runId={runId}
         notices={NO_NOTICES}
         activity={activity}
+        highlight={highlight}
       />
     </StillAvatars>
   )

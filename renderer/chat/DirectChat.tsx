@@ -16,6 +16,7 @@ import { ComposerArea } from './ComposerArea.tsx'
 import { Conversation } from './Conversation.tsx'
 import type { ChatTarget } from './session/snapshot.ts'
 import { useChat } from './session/useChat.ts'
+import { TopicMenu } from './TopicMenu.tsx'
 import { userBubbleStyle } from './userBubble.ts'
 
 const PANE_WIDTH = 420
@@ -24,12 +25,12 @@ const WIDE_PANE = 720
 /** A conversation with one Bot. What changes with every piece of a reply is followed further down, by whoever shows it. */
 export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const t = useT()
-  const { openBotPanel, openSettings } = useNavigation()
+  const { botPanel, navigate, openBotPanel, closeBotPanel, openSettings } = useNavigation()
   const chat = useChat(target)
   const { source, controller } = chat
   const conversationId = useStore(source, (state) => state.conversationId)
   const busy = useStore(source, ({ pending, runId }) => pending || runId !== undefined)
-  const isNew = useStore(source, ({ historyReady, messages }) => historyReady && messages.length === 0)
+  const isEmpty = useStore(source, ({ messages }) => messages.length === 0)
   const live = useLocalActivity(bot.id)
   const pane = useSidePane(true)
   const scene = useMemo(
@@ -45,6 +46,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     }),
     [bot, conversationId, live, controller, openBotPanel, openSettings],
   )
+  const panelOpen = botPanel?.botId === bot.id
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
@@ -57,7 +59,16 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             pane={pane.open && <SidePane pane={pane} slots={[]} />}
           >
             <div className={styles['screen']}>
-              {!isNew && <ChatHeader bot={bot} state={busy ? 'working' : 'idle'} />}
+              <ChatHeader
+                name={bot.name}
+                bot={bot}
+                state={busy ? 'working' : 'idle'}
+                panelOpen={panelOpen}
+                onProfile={() => (panelOpen ? closeBotPanel() : openBotPanel(bot.id, 'details', true))}
+                details={[{ key: 'topic', content: <TopicMenu key={conversationId} botId={bot.id} chat={chat} /> }]}
+                canBeginTopic={!isEmpty}
+                onNewTopic={() => navigate({ name: 'chat', botId: bot.id, draftId: crypto.randomUUID() })}
+              />
               <Conversation bot={bot} chat={chat} live={live} />
               <ComposerArea bot={bot} chat={chat} target={target} />
             </div>

@@ -1,3 +1,5 @@
+import { useRef } from 'react'
+
 import type { Message } from '#contract/chat/message.ts'
 
 import { Timeline } from '../chat/timeline/Timeline.tsx'
@@ -19,6 +21,7 @@ const scene = { botId: bot.id, bot, name: bot.name, retry: () => {}, openModels:
 /** A conversation longer than the window, while its last reply is written. */
 export function Conversation() {
   const say = useWords()
+  const scroller = useRef<HTMLDivElement>(null)
   const texts = [
     say('帮我列一下周末徒步要带的东西。', 'What should I pack for a weekend hike?'),
     say(
@@ -45,7 +48,14 @@ export function Conversation() {
     <main className={styles['chat']} style={userBubbleStyle(bot.avatarColor)}>
       <StillAvatars value>
         <MessageSceneContext value={scene}>
-          <Timeline name={bot.name} messages={messages} beginning="complete" notices={NO_NOTICES} activity={{ approvals: [], tools: [] }} />
+          <Timeline
+            name={bot.name}
+            scroller={scroller}
+            messages={messages}
+            beginning="complete"
+            notices={NO_NOTICES}
+            activity={{ approvals: [], tools: [] }}
+          />
         </MessageSceneContext>
       </StillAvatars>
     </main>

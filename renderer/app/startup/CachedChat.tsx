@@ -2,6 +2,7 @@ import type { Language } from '#contract/text/language.ts'
 
 import type { SnapshotConversation } from '../../base/startup/display.ts'
 import type { StartupTranslator } from '../../base/startup/labels.ts'
+import header from '../../chat/ChatHeader.module.css'
 import screen from '../../chat/ChatScreen.module.css'
 import area from '../../chat/ComposerArea.module.css'
 import { MessageTime } from '../../chat/timeline/MessageTime.tsx'
@@ -32,48 +33,49 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
   const placeholder = t('chat.placeholder', { name })
   return (
     <main className={screen['screen']}>
+      <header className={header['header']}>
+        {isGroup ? (
+          <CachedGroupAvatar members={members} memberCount={memberCount} size={36} />
+        ) : (
+          <CachedAvatar look={avatar} size={36} label="" />
+        )}
+        <div className={header['about']}>
+          <h1 title={name}><span className={header['name']}>{name}</span></h1>
+          <div className={header['details']} />
+        </div>
+      </header>
       {messages.length > 0 ? (
-        <>
-          <header className={screen['header']}>
-            {isGroup ? (
-              <CachedGroupAvatar members={members} memberCount={memberCount} size={28} />
-            ) : (
-              <CachedAvatar look={avatar} size={28} label="" />
-            )}
-            <h1 title={name}>{name}</h1>
-          </header>
-          <div className={timeline['frame']}>
-            <div className={list['scroller']} data-follows-end>
-              <div
-                role="group"
-                className={classes(list['list'], timeline['list'])}
-                style={userBubbleStyle(avatar?.color, isGroup ? 'group' : 'dm')}
-                aria-label={name}
-              >
-                {complete && <p className={timeline['beginning']}>{t('chat.noMoreHistory')}</p>}
-                {messages.map(({ id, role, text, at, sender }, index) => (
-                  <div key={id} className={timeline['row']}>
-                    {at && (
-                      <MessageTime
-                        at={at}
-                        previousAt={messages[index - 1]?.at}
-                        firstTopicMessage={complete && index === 0}
-                        today={today}
-                        language={language}
-                        t={t}
-                      />
-                    )}
-                    {role === 'user' ? (
-                      <div className={message['own']}>{text}</div>
-                    ) : (
-                      <CachedReply text={text} sender={sender} look={avatar} name={name} />
-                    )}
-                  </div>
-                ))}
-              </div>
+        <div className={timeline['frame']}>
+          <div className={list['scroller']} data-follows-end>
+            <div
+              role="group"
+              className={classes(list['list'], timeline['list'])}
+              style={userBubbleStyle(avatar?.color, isGroup ? 'group' : 'dm')}
+              aria-label={name}
+            >
+              {complete && <p className={timeline['beginning']}>{t('chat.noMoreHistory')}</p>}
+              {messages.map(({ id, role, text, at, sender }, index) => (
+                <div key={id} className={timeline['row']}>
+                  {at && (
+                    <MessageTime
+                      at={at}
+                      previousAt={messages[index - 1]?.at}
+                      firstTopicMessage={complete && index === 0}
+                      today={today}
+                      language={language}
+                      t={t}
+                    />
+                  )}
+                  {role === 'user' ? (
+                    <div className={message['own']}>{text}</div>
+                  ) : (
+                    <CachedReply text={text} sender={sender} look={avatar} name={name} />
+                  )}
+                </div>
+              ))}
             </div>
           </div>
-        </>
+        </div>
       ) : (
         // The greeting's texts come with the application, into the room that is kept for them.
         <div className={screen['greeting']}>

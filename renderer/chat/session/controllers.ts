@@ -4,7 +4,11 @@ import { ChatSession } from './session.ts'
 import type { ChatSnapshot, ChatTarget } from './snapshot.ts'
 
 /** What a screen may do with a conversation. */
-export type ChatController = Pick<ChatSession, 'getSnapshot' | 'subscribe' | 'start' | 'reload' | 'send' | 'retry' | 'abort' | 'canEvict' | 'dispose'>
+export type ChatController = Pick<
+  ChatSession,
+  | 'getSnapshot' | 'subscribe' | 'start' | 'reload' | 'loadMore' | 'send' | 'retry' | 'abort' | 'setBeginning' | 'dismissError'
+  | 'canEvict' | 'dispose'
+>
 
 const MAX_CONTROLLERS = 32
 

@@ -6,7 +6,7 @@ import { Methods } from '#contract/methods.ts'
 
 import { connectedPeers } from '../../common/testPeers.ts'
 import { chatController, type ChatController } from './controllers.ts'
-import { appendReplyDelta } from './session.ts'
+import { appendReplyDelta } from './history.ts'
 
 const botId = crypto.randomUUID()
 const topicId = crypto.randomUUID()
@@ -23,6 +23,8 @@ async function open(...stored: readonly Message[]) {
   const [page, brain] = connectedPeers(Methods, Events)
   const history = { messages: stored }
   brain.handle('chat.history', () => [...history.messages])
+  brain.handle('topics.list', () => [])
+  brain.handle('topics.metadata', () => null)
   const chat = chatController(page, { botId })
   await chat.start()
   const route = { botId, conversationId: topicId, runId, messageId: b }
@@ -61,7 +63,7 @@ test('a history that was read anew neither loses nor repeats a message on its wa
   const refused = Promise.withResolvers<never>()
   brain.handle('chat.send', () => refused.promise)
   const mine = outgoing('Wait')
-  const sending = chat.send(mine)
+  const sending = chat.send(mine, 'queue')
   say('two ')
   history.messages = [message(a, 'user', 'Hello'), message(b, 'assistant', 'One two ', 'streaming')]
   await chat.reload()

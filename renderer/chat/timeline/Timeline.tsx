@@ -1,27 +1,33 @@
-import { type Ref, useMemo, useState } from 'react'
+import { type RefObject, useMemo, useState } from 'react'
 
 import { VirtualList } from '../../kit/VirtualList.tsx'
+import { JumpLatest } from './JumpLatest.tsx'
 import { createRows, type TimelineContent, type TimelineRow } from './rows.ts'
 import styles from './Timeline.module.css'
 import { Row } from './TimelineRow.tsx'
+import { useFollowing } from './useFollowing.ts'
 
 export interface TimelineProps extends TimelineContent {
   name: string
   /** What scrolls. */
-  ref?: Ref<HTMLDivElement>
+  scroller: RefObject<HTMLDivElement | null>
 }
 
+/** So near the beginning, what came before is read without being asked for. */
+const NEAR_BEGINNING = 24
+
 /** All that was said in a conversation and happened around it, oldest first. */
-export function Timeline({ name, ref, messages, beginning, runId, notices, activity, highlight }: TimelineProps) {
+export function Timeline({ name, scroller, messages, beginning, onMore, runId, notices, activity, highlight }: TimelineProps) {
   const [rowsOf] = useState(createRows)
   const rows = useMemo(
-    () => rowsOf({ messages, beginning, runId, notices, activity, highlight }),
-    [rowsOf, messages, beginning, runId, notices, activity, highlight],
+    () => rowsOf({ messages, beginning, onMore, runId, notices, activity, highlight }),
+    [rowsOf, messages, beginning, onMore, runId, notices, activity, highlight],
   )
+  const { onScroll, ...following } = useFollowing(scroller, messages)
   return (
     <div className={styles['frame']}>
       <VirtualList
-        ref={ref}
+        ref={scroller}
         label={name}
         items={rows}
         rowKey={({ id }) => id}
@@ -30,7 +36,12 @@ export function Timeline({ name, ref, messages, beginning, runId, notices, activ
         estimate={120}
         followsEnd
         className={styles['list']}
+        onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
+          onScroll()
+          if (beginning === 'more' && scrollHeight - clientHeight + scrollTop <= NEAR_BEGINNING) onMore?.()
+        }}
       />
+      <JumpLatest {...following} />
     </div>
   )
 }

@@ -1,4 +1,5 @@
-import { useTexts } from '../../kit/texts.ts'
+import { Button } from '../../kit/Button.tsx'
+import { useT, useTexts } from '../../kit/texts.ts'
 import { ChatMessage } from '../../messages/ChatMessage.tsx'
 import { NoticeLines } from '../../messages/notices/NoticeLines.tsx'
 import { useToday } from '../useToday.ts'
@@ -17,9 +18,17 @@ export function Row({ item }: { item: TimelineRow }) {
   }
 }
 
-function Beginning({ state }: BeginningRow) {
-  const { t } = useTexts()
-  return state === 'complete' && <p className={styles['beginning']}>{t('chat.noMoreHistory')}</p>
+function Beginning({ state, onMore }: BeginningRow) {
+  const t = useT()
+  return (
+    <div className={styles['beginning']}>
+      {state === 'complete' && t('chat.noMoreHistory')}
+      {state === 'failed' && <p role="alert">{t('chat.earlierFailed')}</p>}
+      {state !== 'complete' && (
+        <Button variant="ghost" loading={state === 'reading'} onClick={onMore}>{t(state === 'failed' ? 'common.retry' : 'chat.loadEarlier')}</Button>
+      )}
+    </div>
+  )
 }
 
 function MessageWithTime({ item }: { item: MessageRow }) {

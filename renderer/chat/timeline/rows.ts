@@ -13,7 +13,9 @@ import { turnPositions } from './turnPositions.ts'
 export interface BeginningRow {
   kind: 'beginning'
   id: 'beginning'
-  state: 'complete' | 'more' | 'reading'
+  state: 'complete' | 'more' | 'reading' | 'failed'
+  /** Reads what came before. */
+  onMore?: (() => void) | undefined
 }
 
 export interface MessageRow extends ShownMessage {
@@ -38,6 +40,7 @@ export type TimelineRow = BeginningRow | MessageRow | EndRow
 export interface TimelineContent {
   messages: readonly Message[]
   beginning: BeginningRow['state']
+  onMore?: (() => void) | undefined
   /** The run that is at work. */
   runId?: string | undefined
   notices: PlacedNotices
@@ -60,12 +63,12 @@ export function createRows(): (content: TimelineContent) => readonly TimelineRow
 }
 
 function rowsOf(
-  { messages, beginning, runId, notices, highlight }: TimelineContent,
+  { messages, beginning, onMore, runId, notices, highlight }: TimelineContent,
   turns: ReadonlyMap<string, TurnPosition>,
   activities: ReadonlyMap<string, MessageActivity>,
 ): TimelineRow[] {
   const retries = retryInputs(messages)
-  const rows: TimelineRow[] = messages.length > 0 ? [{ kind: 'beginning', id: 'beginning', state: beginning }] : []
+  const rows: TimelineRow[] = messages.length > 0 ? [{ kind: 'beginning', id: 'beginning', state: beginning, onMore }] : []
   messages.forEach((message, index) => {
     const { id, role, status } = message
     if (message.imported && !message.content && !message.attachments?.length) return
