@@ -1,9 +1,11 @@
+import { attachmentOverflow } from '#contract/attachments/overflow.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { messageFailureCode } from '#contract/chat/usage.ts'
 
 import type { AvatarState } from '../kit/avatarPaths.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { useT } from '../kit/texts.ts'
+import { MessageAttachments } from './attachments/MessageAttachments.tsx'
 import styles from './ChatMessage.module.css'
 import { Failure } from './Failure.tsx'
 import { ReplyContent } from './ReplyContent.tsx'
@@ -27,6 +29,9 @@ export function Reply(shown: ShownMessage) {
   const isStreaming = status === 'streaming'
   const isWaiting = activity?.approvals.some((approval) => approval.status === 'pending') ?? false
   const isBlank = content.trim() === ''
+  const overflow = attachmentOverflow(message)
+  // What a run made stands together under its last reply, where one Bot answers alone.
+  const files = groupId || !turn ? [message] : (turn.withFiles ?? [])
   const steps = hasRun(message) && (
     <ToolActivity message={message} botId={botId} activity={activity} focusToolCallId={highlight?.toolCallId} slim={!groupId} />
   )
@@ -45,6 +50,10 @@ export function Reply(shown: ShownMessage) {
         {groupId && steps}
         {!isBlank && <ReplyContent message={message} botId={botId} isPaused={isWaiting} />}
         {!groupId && steps}
+        {files.map(({ id: messageId, attachments }) => (
+          <MessageAttachments key={messageId} attachments={attachments} messageId={messageId} readOnly={readOnly} />
+        ))}
+        {overflow && <p className={styles['note']}>{t('chat.attachmentOverflow', { ...overflow })}</p>}
         {isStreaming && <NowLine activity={activity} isWaiting={isWaiting} isBlank={isBlank} isQueued={isQueued} />}
         {failure && <Failure {...shown} code={failure} />}
         {status === 'aborted' && (interruptedMessage(message) ? (

@@ -1,15 +1,18 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 
 import type { Approval } from '#contract/approvals/approval.ts'
+import type { Attachment } from '#contract/attachments/attachment.ts'
 import type { Message } from '#contract/chat/message.ts'
 import type { ToolCallRecord, ToolStatus } from '#contract/tools/toolCall.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
+import { RpcContext } from '../base/rpc.ts'
 import { userBubbleStyle } from '../chat/userBubble.ts'
 import type { LiveToolStep } from '../composer/activity/localActivity.ts'
 import { useWords } from '../gallery/useWords.ts'
 import { StillAvatars } from '../kit/blinking.ts'
 import { ChatMessage } from './ChatMessage.tsx'
+import { exampleBrain } from './exampleBrain.ts'
 import styles from './gallery.module.css'
 import { MessageSceneContext } from './scene.ts'
 import type { ShownMessage } from './shownMessage.ts'
@@ -47,6 +50,11 @@ function request(messageId: string, say: (chinese: string, english: string) => s
   }
 }
 
+const picture = (number: number): Attachment => ({
+  id: id(800 + number), kind: 'image', name: `page-${number}.jpg`, mimeType: 'image/jpeg', size: 80_000, width: 640, height: 420,
+})
+const file = (name: string, facts: Partial<Attachment> = {}): Attachment => ({ id: id(820), kind: 'file', name, mimeType: 'text/plain', size: 18_400, ...facts })
+
 let count = 100
 function message(role: Message['role'], content: string, facts: Partial<Message> = {}): Message {
   count += 1
@@ -59,16 +67,19 @@ function message(role: Message['role'], content: string, facts: Partial<Message>
 /** Every kind of message that a conversation can hold. */
 export function Messages() {
   const say = useWords()
+  const [peer] = useState(exampleBrain)
   const shown = useMemo(() => conversation(say), [say])
   return (
     <main className={styles['page']} style={userBubbleStyle(bot.avatarColor)}>
-      <NavigationProvider>
-        <StillAvatars value>
-          <MessageSceneContext value={scene}>
-            {shown.map((item) => <ChatMessage key={item.message.id} {...item} />)}
-          </MessageSceneContext>
-        </StillAvatars>
-      </NavigationProvider>
+      <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}>
+        <NavigationProvider>
+          <StillAvatars value>
+            <MessageSceneContext value={scene}>
+              {shown.map((item) => <ChatMessage key={item.message.id} {...item} />)}
+            </MessageSceneContext>
+          </StillAvatars>
+        </NavigationProvider>
+      </RpcContext>
     </main>
   )
 }
@@ -98,6 +109,12 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
         '会话在服务器重启时丢失，因为它只保存在内存里。我把它移到了数据库，并且补了一个测试。\n\n```ts\nexport const sessionTimeout = 30 * 24 * 60 * 60 * 1000\n```',
         'Sessions were lost with every restart of the server, because they were only kept in memory. I moved them to the database and added a test.\n\n```ts\nexport const sessionTimeout = 30 * 24 * 60 * 60 * 1000\n```',
       )), turn,
+    },
+    { message: message('user', say('这是登录页现在的样子。', 'This is what signing in looks like now.'), { attachments: [picture(1), file('sign-in-log-of-last-week-with-a-very-long-name.csv')] }) },
+    {
+      message: message('assistant', say('我画了三个版本。', 'I drew three versions.'), {
+        attachments: [picture(2), picture(3), picture(4), file('sign-in.pdf', { truncated: true, sentPercent: 62.4 })],
+      }),
     },
     { message: message('user', 'هل يمكنك كتابة ملخص قصير بالعربية؟') },
     { message: message('assistant', 'نعم. كانت الجلسات تُفقد عند إعادة تشغيل الخادم، والآن تُحفظ في قاعدة البيانات.') },

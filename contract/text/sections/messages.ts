@@ -19,4 +19,12 @@ export const section = {
   'chat.openWorkplace': ['选择工作文件夹', 'Choose the working folder'],
   'chat.retryNeedsHistory': ['向上滚动以加载你的问题，然后就可以重试。', 'Scroll up to load your question, then you can try again.'],
   'chat.technicalDetails': ['技术细节', 'Technical details'],
+  'attachments.list': ['附件', 'Attachments'],
+  'attachments.open': ['打开{name}', 'Open {name}'],
+  'attachments.openFailed': ['无法打开这个文件。', 'The file could not be opened.'],
+  'attachments.close': ['关闭图片', 'Close the image'],
+  'attachments.imageFailed': ['无法显示图片', 'The image can’t be shown'],
+  'attachments.truncated': ['模型只收到了其中的 {percent}%', 'The model received only {percent}% of it'],
+  'chat.attachmentOverflow': ['还有 {count} 个文件留在“{folder}”中。', '{count} more files are in “{folder}”.'],
+  'chat.attachmentOverflow.one': ['还有 1 个文件留在“{folder}”中。', 'One more file is in “{folder}”.'],
 } as const satisfies Section

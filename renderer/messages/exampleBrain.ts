@@ -1,0 +1,33 @@
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
+
+import type { BrainPeer } from '../base/rpc.ts'
+import { connectedPeers } from '../common/testPeers.ts'
+
+/** Answers what the example messages ask for. */
+export function exampleBrain(): BrainPeer {
+  const [peer, brain] = connectedPeers(Methods, Events)
+  const draw = ({ id }: { id: string }) => ({ type: 'image', mimeType: 'image/jpeg', data: drawSunset(Number(id.slice(-2))) }) as const
+  brain.handle('chat.attachmentPreview', draw)
+  brain.handle('chat.attachment', draw)
+  brain.handle('runs.readLog', () => {
+    const text = Array.from({ length: 60 }, (_, index) => ` ✓ test/part-${index + 1}.test.ts (${(index * 7) % 11 + 1} tests)`).join('\n')
+    return { text, offset: 0, nextOffset: null, totalBytes: text.length, truncated: false }
+  })
+  return peer
+}
+
+function drawSunset(seed: number): string {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 420 })
+  const pen = canvas.getContext('2d')
+  if (!pen) return ''
+  const sky = pen.createLinearGradient(0, 0, 0, 420)
+  sky.addColorStop(0, `hsl(${(seed * 67) % 360} 60% 45%)`)
+  sky.addColorStop(1, `hsl(${(seed * 67 + 60) % 360} 80% 75%)`)
+  pen.fillStyle = sky
+  pen.fillRect(0, 0, 640, 420)
+  pen.fillStyle = '#ffffffcc'
+  pen.arc(420, 150, 46, 0, 7)
+  pen.fill()
+  return canvas.toDataURL('image/jpeg').split(',')[1] ?? ''
+}
