@@ -20,6 +20,7 @@ import styles from './Composer.module.css'
 import { shouldSend } from './history/inputHistory.ts'
 import { useInputHistory } from './history/useInputHistory.ts'
 import { SendOptions } from './SendOptions.tsx'
+import { RunStatusNotice } from './status/RunStatusNotice.tsx'
 
 export interface ComposerProps {
   name: string
@@ -99,6 +100,7 @@ export function Composer({
 
   return (
     <>
+      <RunStatusNotice conversation={conversation} />
       <AttachmentIssues {...attachments} />
       <div ref={box} className={styles['box']}>
         {draft.replyTo && (
