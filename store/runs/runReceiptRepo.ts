@@ -36,12 +36,12 @@ const AUDIT_ROWS = 5000
 const EVIDENCE_ROWS = 200
 const maxConnectors = 50
 
-interface StatusCount {
+export interface StatusCount {
   status: string
   count: number
 }
 
-interface ToolCount extends StatusCount {
+export interface ToolCount extends StatusCount {
   tool: string
   /** Those that the topic's automatic approval let through without a card. */
   yolo: number
@@ -154,6 +154,13 @@ export class RunReceiptRepo {
 
   replyFacts(messageId: string): ReplyFacts {
     return replyFacts(this.#usage(messageId))
+  }
+
+  /** What really went out of the messages that the run drafted. */
+  sentDrafts(runId: string): number {
+    const sql = `SELECT count(*) AS count FROM approvals JOIN send_drafts ON approval_id = approvals.id
+      WHERE run_id = ? AND send_drafts.status = 'sent'`
+    return this.#database.get<{ count: number }>(sql, IdSchema.parse(runId))?.count ?? 0
   }
 
   updatedPlan(runId: string): boolean {
