@@ -4,6 +4,7 @@ import type { ToolStatus } from '#contract/tools/toolCall.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import type { RedactedStream } from '../../../log/namedRedaction.ts'
+import type { ToolNews } from '../../engine/outlet.ts'
 import { defineExtension } from '../extension.ts'
 import { summaryOf } from './summaryOf.ts'
 
@@ -11,7 +12,7 @@ import { summaryOf } from './summaryOf.ts'
 const ExitSchema = z.looseObject({ exitCode: z.int().nullable().optional() }).catch({})
 
 interface Step {
-  readonly shown: { readonly toolCallId: string; readonly tool: string; readonly summary: string }
+  readonly shown: Pick<ToolNews, 'toolCallId' | 'tool' | 'summary' | 'denialReason' | 'yolo'>
   /** Where it is stored, if the run's replies are. */
   readonly recordId: string | undefined
   readonly output: RedactedStream
@@ -41,8 +42,10 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
     const { exitCode } = ExitSchema.parse(details ?? {})
     const outcome = { status, durationMs: Math.round(measured), ...(exitCode != null && { exitCode }) }
     const { recordId, shown } = step
-    if (recordId) write(() => store.toolCalls.update(recordId, { ...outcome, finishedAt: new Date().toISOString() }))
-    outlet.tool({ ...shown, ...outcome, phase: 'end' })
+    const stored = recordId ? write(() => store.toolCalls.update(recordId, { ...outcome, finishedAt: new Date().toISOString() })) : undefined
+    // What the permissions have added meanwhile.
+    const { summary, denialReason, yolo } = stored ?? shown
+    outlet.tool({ ...shown, summary, ...(denialReason && { denialReason }), ...(yolo && { yolo }), ...outcome, phase: 'end' })
   }
 
   api.on('tool_call', ({ call: { id, name, input } }) => {

@@ -6,6 +6,7 @@ import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
+import type { Judgement } from './act.types.ts'
 
 /** How a card ended, and who ended it. */
 export interface Ending {
@@ -16,13 +17,13 @@ export interface Ending {
 }
 
 interface Asking {
-  /** Whether it would still be asked by now. */
-  readonly isNeeded: () => Promise<boolean>
+  /** What would be decided by now. */
+  readonly judgeAgain: () => Promise<Judgement['decision']>
   /** Called in the transaction that stores the card, for what belongs to it. */
   readonly stored?: ((card: Approval) => void) | undefined
 }
 
-interface Waiting extends Pick<Asking, 'isNeeded'> {
+interface Waiting extends Pick<Asking, 'judgeAgain'> {
   readonly card: Approval
   readonly end: (status: ApprovalFinalStatus) => void
   /** Folders that the person opened for this one call. */
@@ -44,7 +45,7 @@ export class Cards {
   }
 
   /** Asks, and waits for the answer. When nobody answers in time the run ends, and most cards stay open. Stopping the run closes them. */
-  async ask(question: NewApproval, run: RunContext, signal: AbortSignal, { isNeeded, stored }: Asking): Promise<{ id: string; status: ApprovalFinalStatus; opened: readonly string[] }> {
+  async ask(question: NewApproval, run: RunContext, signal: AbortSignal, { judgeAgain, stored }: Asking): Promise<{ id: string; status: ApprovalFinalStatus; opened: readonly string[] }> {
     const { store } = this.#brain
     const card = store.database.transaction(() => {
       const created = store.approvals.create(question)
@@ -53,7 +54,7 @@ export class Cards {
     })
     const { promise, resolve } = Promise.withResolvers<ApprovalFinalStatus>()
     const opened: string[] = []
-    this.#waiting.set(card.id, { card, isNeeded, end: resolve, opened })
+    this.#waiting.set(card.id, { card, judgeAgain, end: resolve, opened })
     this.#watch(card, run)
     this.#brain.emit('approval.requested', card)
     this.#record(card, 'approval.requested', {})
@@ -99,12 +100,13 @@ export class Cards {
     })
   }
 
-  /** Lets through what has been allowed meanwhile by something else than an answer. */
+  /** Closes the cards of what something else than their answers has allowed or forbidden meanwhile. */
   async reconsider(): Promise<void> {
-    for (const { card, isNeeded } of [...this.#waiting.values()]) {
-      if (await isNeeded()) continue
-      const ended = this.end(card.id, { status: 'allowed', actor: 'automatic' })
-      if (ended && this.#brain.store.topicPermissions.get(card.conversationId ?? '').autoApprovedAt) this.#brain.store.toolCalls.markYoloApproval(card.id, card.risk)
+    for (const { card, judgeAgain } of [...this.#waiting.values()]) {
+      const decision = await judgeAgain()
+      if (decision === 'ask') continue
+      const ended = this.end(card.id, { status: decision === 'allow' ? 'allowed' : 'auto_denied', actor: 'automatic' })
+      if (decision === 'allow' && ended && this.#brain.store.topicPermissions.get(card.conversationId ?? '').autoApprovedAt) this.#brain.store.toolCalls.markYoloApproval(card.id, card.risk)
     }
   }
 

@@ -59,6 +59,8 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [running, run('ls'), {}, 'allow readonly_command'],
   [running, run('ls'), { isPlanning: true }, 'allow readonly_command'],
   [running, run('ls'), level({ run_command: 'never' }), 'deny permission_never'],
+  [running, run('cat a'), level({ read_file: 'ask' }), 'ask confirmation_required'],
+  [running, run('echo > a'), level({ run_command: 'always', write_file: 'never' }), 'deny permission_never'],
   [running, run('ls'), { isolation: { available: false }, ...auto, ...level({ run_command: 'always' }) }, 'ask isolation_unavailable'],
   [running, run('ls'), { isolation: { available: false, windowsYoloConsent: true }, ...level({ run_command: 'always' }) }, 'ask windows_unisolated'],
   [running, run('ls'), { isolation: { available: false, windowsYoloConsent: true }, ...auto }, 'allow yolo'],

@@ -96,6 +96,7 @@ function commandCase(act: ActOf<'command'>, { settings, isolation }: Circumstanc
   const { analysis } = act
   if (analysis.warnings.includes('privilege_escalation')) return 'asAdministrator'
   if (act.closed.length > 0) return 'touchesClosed'
+  if (analysis.writes.length > 0 && settings.levels.write_file === 'never') return 'writesDenied'
   if (act.usesNetwork && settings.levels.web === 'never') return 'networkDenied'
   if (act.removesRoot || analysis.warnings.some((warning) => DANGERS.has(warning))) return 'dangerous'
   if (!isolation.available && !isolation.windowsYoloConsent) return 'notIsolated'
@@ -103,7 +104,8 @@ function commandCase(act: ActOf<'command'>, { settings, isolation }: Circumstanc
   if (act.outsideReads.length > 0) return 'readsOutside'
   if (!isolation.available) return 'notIsolatedOnWindows'
   if (analysis.incomplete) return 'notUnderstood'
-  return analysis.readonly && !act.isBackground && !act.usesNetwork ? 'onlyReads' : 'isolated'
+  const mayRead = settings.levels.read_file === 'always' && settings.levels.list_dir === 'always'
+  return analysis.readonly && mayRead && !act.isBackground && !act.usesNetwork ? 'onlyReads' : 'isolated'
 }
 
 const onlyReads = (act: Act, around: Circumstances): boolean => (act.kind === 'command' ? act.analysis.readonly && !act.isBackground : act.kind !== 'write' && around.onlyReads)

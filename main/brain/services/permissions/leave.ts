@@ -23,15 +23,16 @@ interface Extras {
 
 /** Leave for what was allowed, and for nothing that has taken its place since. */
 export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, { opened = [], onRefused, dispatch }: Extras): Leave {
-  const allowed = new Set(acts.flatMap((act) => (act.kind === 'read' || act.kind === 'write' ? [act.path] : [])))
+  const files = acts.flatMap((act) => (act.kind === 'read' || act.kind === 'write' ? [act] : []))
   const sites = acts.filter((act) => act.kind === 'site')
   const command = acts.find((act) => act.kind === 'command')
   const send = acts.find((act) => act.kind === 'send')
   return {
     async path(wanted) {
       const path = await realTarget(resolve(places.workplace.primary, wanted))
-      const isBelow = [...allowed].some((folder) => isInside(folder, path)) && !['closed', 'aiConfig'].includes(places.of(path, 'read'))
-      if (!allowed.has(path) && !isBelow) throw new ExecError('authorization_changed')
+      // What lies in an allowed folder is allowed with it, unless it is a place of its own.
+      const isAllowed = files.some((act) => act.path === path || (isInside(act.path, path) && places.of(path, act.kind) === act.place))
+      if (!isAllowed) throw new ExecError('authorization_changed')
       return path
     },
     async command() {
@@ -56,10 +57,11 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
 function sandboxRules(command: ActOf<'command'>, sites: readonly ActOf<'site'>[], places: Places, { settings }: Circumstances): SandboxRules {
   const { cwd, outsideReads, outsideWrites, usesNetwork } = command
   const { workplace } = places
+  const isReadonly = settings.levels.write_file === 'never'
   return {
     cwd,
-    writable: [...workplace.writable, ...outsideWrites],
-    readable: [...workplace.readonly, ...outsideReads, ...places.gitEntries()],
+    writable: [...(isReadonly ? [] : workplace.writable), ...outsideWrites],
+    readable: [...(isReadonly ? workplace.writable : []), ...workplace.readonly, ...outsideReads, ...places.gitEntries()],
     hidden: places.hidden,
     ...(usesNetwork && { network: networkRules(command.line, sites, settings.network) }),
   }

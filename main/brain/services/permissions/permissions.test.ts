@@ -144,6 +144,13 @@ test('stopping a run closes its card, and a conversation can do without cards', 
   })
   expect(reply).toMatchObject({ content: 'written', tools: [{ yolo: { risk: 'normal' } }] })
   expect((await write('c')).card).toBeUndefined()
+
+  await client.call('conversations.yolo.set', { conversationId, enabled: false })
+  const forbidden = await write('d', async (): Promise<Answer> => {
+    await client.call('permissions.set', { levels: { write_file: 'never' } })
+    return 'none'
+  })
+  expect(forbidden.reply.tools).toMatchObject([{ status: 'blocked', approval: { status: 'auto_denied' } }])
 })
 
 test('a card outlives the program, and the Bot goes on once it is answered', async () => {

@@ -175,11 +175,11 @@ export class Permissions {
       this.#answered.delete(run.id)
       draftId = send && answered.id
     } else {
-      const isNeeded = async (): Promise<boolean> => (await this.#examine(call, run)).judgement.decision === 'ask'
+      const judgeAgain = async () => (await this.#examine(call, run)).judgement.decision
       const { draft } = question
       const stored = send && draft ? (card: Approval) => this.drafts.create(card, draft, send) : undefined
-      const answer = await this.#cards.ask(question, run, call.signal, { isNeeded, stored })
-      if (answer.status !== 'allowed') return { allow: false, reason: answer.status === 'denied' ? words.denied : words.unanswered }
+      const answer = await this.#cards.ask(question, run, call.signal, { judgeAgain, stored })
+      if (answer.status !== 'allowed') return { allow: false, reason: answer.status === 'denied' || answer.status === 'auto_denied' ? words.denied : words.unanswered }
       opened = answer.opened
       draftId = send && answer.id
     }

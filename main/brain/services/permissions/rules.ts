@@ -52,6 +52,8 @@ export const sendRules = {
 export const commandRules = {
   asAdministrator: { axis: 'danger', code: 'privilege_escalation_denied', effect: 'deny', risk: 'danger' },
   touchesClosed: closed,
+  /** Commands get around no other level that is "never". */
+  writesDenied: { axis: 'category', code: 'permission_never', effect: 'deny' },
   networkDenied: { axis: 'boundary', code: 'domain_not_allowed', effect: 'deny' },
   dangerous: { axis: 'danger', code: 'dangerous_operation', effect: 'ask', risk: 'danger' },
   notIsolated: { axis: 'boundary', code: 'isolation_unavailable', effect: 'ask' },
