@@ -1,7 +1,5 @@
-import { delimiter } from 'node:path'
-
 import { cutText } from '#contract/common/text.ts'
-import { spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
+import { type SandboxedCommand, type SandboxOptions, type SandboxRules, spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
 
 import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
@@ -12,6 +10,7 @@ import { services as factsOf } from '../facts/index.ts'
 import { Background } from './background.ts'
 import { Command, type CommandOrigin, CommandOutput } from './command.ts'
 import { CommandLog } from './commandLog.ts'
+import { CommandEnvironment } from './environment.ts'
 import { Foreground } from './foreground.ts'
 import { Leftovers } from './leftovers.ts'
 import { newLogFile } from './logFiles.ts'
@@ -29,10 +28,12 @@ export class Commands {
   readonly foreground: Foreground
   readonly leftovers: Leftovers
   readonly #brain: Brain
+  readonly #environment: CommandEnvironment
   readonly #running = new Set<Command>()
 
   constructor(brain: Brain) {
     this.#brain = brain
+    this.#environment = new CommandEnvironment(brain)
     this.leftovers = new Leftovers(brain)
     this.background = new Background(brain)
     this.foreground = new Foreground(brain, (botId) => this.background.hasRoom(botId))
@@ -53,9 +54,8 @@ export class Commands {
     const failed = (event: string) => (error: unknown): void => logFault(this.#brain, { module: 'commands', event, runId: run.id }, error)
     const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
     const output = new CommandOutput(log, this.#brain.redactor.stream(), failed('command_listener_failed'))
-    const options = { cwd, signal, hasInput, env: this.#environment(), maxOutput: 0, onOutput: (text: string) => output.add(text) }
-    const starting = rules ? spawn(line, { ...rules, ...options }) : spawnUnconfined(line, options)
-    const process = await starting.catch(async (error: unknown) => {
+    const options = { cwd, signal, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
+    const process = await this.#spawn(line, rules, options, origin).catch(async (error: unknown) => {
       await output.finish()
       throw error
     })
@@ -65,10 +65,11 @@ export class Commands {
     return command
   }
 
-  #environment(): Readonly<Record<string, string>> {
-    const { store, activity } = this.#brain
-    const path = [...(store.permissions.settings().pathEntries ?? []), ...activity.terminalPath]
-    return path.length === 0 ? {} : { PATH: [...new Set(path)].join(delimiter) }
+  async #spawn(line: string, rules: SandboxRules | undefined, options: Omit<SandboxOptions, 'writable'>, origin: CommandOrigin): Promise<SandboxedCommand> {
+    const { path } = this.#environment
+    if (!rules) return spawnUnconfined(line, { ...options, env: path })
+    const confined = await this.#environment.confined(rules, options.cwd, origin)
+    return spawn(line, { ...confined.rules, ...options, env: { ...path, ...confined.variables } })
   }
 
   /** Follows the command to its end in the activity log. */

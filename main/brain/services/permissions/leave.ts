@@ -63,7 +63,8 @@ function sandboxRules(command: ActOf<'command'>, sites: readonly ActOf<'site'>[]
     writable: [...(isReadonly ? [] : workplace.writable), ...outsideWrites],
     readable: [...(isReadonly ? workplace.writable : []), ...workplace.readonly, ...outsideReads, ...places.gitEntries()],
     hidden: places.hidden,
-    ...(usesNetwork && { network: networkRules(command.line, sites, settings.network) }),
+    // Many programs reach the network without saying so, and fail slowly where there is none.
+    ...((usesNetwork || settings.levels.web === 'always') && { network: networkRules(command.line, sites, settings.network) }),
   }
 }
 
