@@ -26,6 +26,7 @@ import { GroupMemberWorkspacesRepo } from './groups/groupMemberWorkspacesRepo.ts
 import { GroupsRepo } from './groups/groupsRepo.ts'
 import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
 import { ImageArtifactsRepo } from './images/imageArtifactsRepo.ts'
+import { InboxRepo } from './inbox/inboxRepo.ts'
 import { MemoryDreamRepo } from './memory/memoryDreamRepo.ts'
 import { MemoryUndoRepo } from './memory/memoryUndoRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
@@ -94,6 +95,7 @@ export class Store {
   readonly grants = new GrantsRepo(this)
   readonly approvals = new ApprovalsRepo(this)
   readonly drafts = new DraftsRepo(this)
+  readonly inbox = new InboxRepo(this)
   readonly audit = new AuditRepo(this)
   readonly memoryDreams = new MemoryDreamRepo(this)
   readonly memoryUndos = new MemoryUndoRepo(this)

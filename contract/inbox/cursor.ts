@@ -29,6 +29,12 @@ export function inboxCursor(at: string, kind: InboxKind, key: string): string {
   return [at, kind, encodeURIComponent(key)].join('|')
 }
 
+/** The parts of a valid cursor. */
+export function splitInboxCursor(cursor: string): { at: string; kind: string; key: string } {
+  const [at = '', kind = '', key = ''] = cursor.split('|')
+  return { at, kind, key: decodeURIComponent(key) }
+}
+
 function isCursor(text: string): boolean {
   const [at, kind, key, ...rest] = text.split('|')
   if (!datetime.safeParse(at).success || !InboxKindSchema.safeParse(kind).success || !key || rest.length > 0) return false

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { ApprovalSchema } from '../approvals/approval.ts'
 import { MessageSchema } from '../chat/message.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
@@ -52,6 +53,17 @@ export const UserQuestionInboxItemSchema = z.strictObject({
   pause: UserQuestionPauseSchema,
 })
 export type UserQuestionInboxItem = z.infer<typeof UserQuestionInboxItemSchema>
+
+const asked = { ...item, approval: ApprovalSchema, conversationId: IdSchema, conversationKind: ConversationSchema.shape.kind }
+
+export const InboxItemSchema = z.discriminatedUnion('kind', [
+  UserQuestionInboxItemSchema,
+  GroupPlanInboxItemSchema,
+  GroupPlanActionInboxItemSchema,
+  z.strictObject({ kind: z.literal('approval'), ...asked }),
+  z.strictObject({ kind: z.literal('routine_approval'), ...asked }),
+])
+export type InboxItem = z.infer<typeof InboxItemSchema>
 
 /** How many items of each kind wait; an absent kind has none. */
 export const InboxCountsSchema = z.strictObject({

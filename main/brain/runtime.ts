@@ -9,6 +9,7 @@ import { logFault } from '../log/fault.ts'
 import { Activity } from './activity.ts'
 import type { Brain, Service } from './brain.ts'
 import { scheduleWarmUp } from './engine/warmUp.ts'
+import { changesInbox } from './inboxChanges.ts'
 import { serveMethods } from './methods/serve.ts'
 import type { BrainRuntime, RuntimeInput } from './process/runtime.types.ts'
 import * as registry from './registry.generated.ts'
@@ -52,7 +53,10 @@ function start(input: RuntimeInput, store: Store, { extensions, ...found }: Part
     tools: Object.assign({}, ...Object.values(found.tools)),
     stopping: stopping.signal,
     requestSource: () => input.requestSource(),
-    emit: (event, payload) => peer.emit(event, payload),
+    emit: (event, payload) => {
+      peer.emit(event, payload)
+      if (changesInbox.has(event)) peer.emit('inbox.changed', {})
+    },
     onStop: (finish) => services.onStop(finish),
   }
   const preferences = new StoredRecord(store, 'background:preferences', BackgroundPreferencesSchema)

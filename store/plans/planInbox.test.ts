@@ -4,9 +4,10 @@ import type { Message } from '#contract/chat/message.ts'
 import type { Group } from '#contract/groups/group.ts'
 import type { GroupPlanCard } from '#contract/groups/planCard.ts'
 
+import type { InboxRow } from '../inbox/source.ts'
 import type { Store } from '../store.ts'
 import { createBot, createTestStore, insertRow, type Row } from '../testStore.ts'
-import { type InboxRow, planActionInboxSource, planInboxSource } from './planInbox.ts'
+import { planActionInboxSource, planInboxSource } from './planInbox.ts'
 import { createPlanCard } from './testPlan.ts'
 
 const cycleId = crypto.randomUUID()
