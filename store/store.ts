@@ -58,6 +58,7 @@ import { SettingsRepo } from './settings/settingsRepo.ts'
 import { SidebarRepo } from './sidebar/sidebarRepo.ts'
 import { ConversationsRepo } from './topics/conversationsRepo.ts'
 import { TopicFoldersRepo } from './topics/topicFoldersRepo.ts'
+import { WorkingFoldersRepo } from './topics/workingFoldersRepo.ts'
 import { ManagedWorktreesRepo } from './worktrees/managedWorktreesRepo.ts'
 
 /** Takes an entry for the log: ids and reason codes, never what was stored. */
@@ -83,6 +84,7 @@ export class Store {
   readonly botCleanup = new BotCleanupRepo(this)
   readonly topics = new ConversationsRepo(this)
   readonly topicFolders = new TopicFoldersRepo(this)
+  readonly workingFolders = new WorkingFoldersRepo(this)
   readonly sidebar = new SidebarRepo(this)
   readonly messages = new MessagesRepo(this)
   readonly attachments = new AttachmentsRepo(this)

@@ -10,6 +10,7 @@ const inTarget = z.strictObject({ target: ChangesTargetSchema })
 const ofRun = inTarget.extend({ runId: IdSchema })
 const one = inTarget.extend({ id: IdSchema })
 const restore = inTarget.extend({ restoreId: IdSchema })
+const RESTORE_MS = 120_000
 const summary = FileCheckpointSchema.omit({ items: true })
 
 export const FileCheckpointMethods = {
@@ -31,6 +32,7 @@ export const FileCheckpointMethods = {
       itemIds: z.array(IdSchema).min(1).max(500),
     }),
     result: FileRestoreSchema,
+    timeoutMs: RESTORE_MS,
   },
   /** Newest first. */
   'changes.checkpoints.restores': {
@@ -38,7 +40,7 @@ export const FileCheckpointMethods = {
     result: z.strictObject({ items: z.array(FileRestoreSchema).max(20), nextBefore: IdSchema.nullable() }),
   },
   /** Goes on with a restore that was cut short. */
-  'changes.checkpoints.resume': { params: restore, result: FileRestoreSchema },
+  'changes.checkpoints.resume': { params: restore, result: FileRestoreSchema, timeoutMs: RESTORE_MS },
   /** Finds out how far a restore came, and writes nothing. */
-  'changes.checkpoints.recover': { params: restore, result: FileRestoreSchema },
+  'changes.checkpoints.recover': { params: restore, result: FileRestoreSchema, timeoutMs: RESTORE_MS },
 } as const satisfies MethodTable

@@ -10,6 +10,8 @@ export const FolderIdSchema = z.union([z.literal('home'), IdSchema])
 
 export const MAX_READONLY_FOLDERS = 32
 export const MAX_WRITABLE_FOLDERS = 4
+/** Of one Bot. */
+export const MAX_WORKING_FOLDERS = 200
 
 /** The folders that a topic works in. */
 export const FolderSelectionSchema = z
@@ -42,7 +44,7 @@ export type WorkingFolder = z.infer<typeof WorkingFolderSchema>
 
 export const WorkplacesSchema = z.strictObject({
   home: nameSchema,
-  folders: z.array(WorkingFolderSchema).max(200),
+  folders: z.array(WorkingFolderSchema).max(MAX_WORKING_FOLDERS),
   currentId: FolderIdSchema,
   revision: countSchema.optional(),
 })

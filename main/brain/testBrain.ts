@@ -27,6 +27,8 @@ export interface TestBrain {
   readonly log: readonly unknown[]
   /** What the desktop was asked to stay awake for. */
   readonly awake: readonly KeepAwakeRequest[]
+  /** The folders that the person picks next; none when there are no more. */
+  readonly picks: string[]
   stop(): Promise<void>
 }
 
@@ -69,11 +71,11 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
     client.dispose()
     desktop[Symbol.dispose]()
   }
-  return { client, runtime, log, awake: desktop.awake, stop: () => (stopping ??= stop()) }
+  return { client, runtime, log, awake: desktop.awake, picks: desktop.picks, stop: () => (stopping ??= stop()) }
 }
 
 /** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */
-function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[] } & Disposable {
+function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[]; picks: string[] } & Disposable {
   const { port1, port2 } = new MessageChannel()
   const desktop = createPeer(portOf(port1), { methods: HostMethods, events: {} })
   desktop.handle('host.secrets.isAvailable', () => true)
@@ -85,6 +87,8 @@ function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest
     await allowedFile(path, allowedRoots, { folders: true })
     return null
   })
+  const picks: string[] = []
+  desktop.handle('host.pickFolder', () => picks.shift() ?? null)
   const awake: KeepAwakeRequest[] = []
   desktop.handle('host.keepAwake', (request) => {
     awake.push(request)
@@ -92,7 +96,7 @@ function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest
   })
   const controls = createControlSource<RoutineControl>(() => undefined, () => {})
   const peer = createPeer(portOf(port2), { methods: HostMethods, events: {} })
-  return { host: createBrainHost(peer, logger, controls), awake, [Symbol.dispose]: () => peer.dispose() }
+  return { host: createBrainHost(peer, logger, controls), awake, picks, [Symbol.dispose]: () => peer.dispose() }
 }
 
 const portOf = (port: MessagePort): RpcPort => ({
