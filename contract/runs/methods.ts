@@ -2,8 +2,10 @@ import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
+import { PageSchema } from '../common/page.ts'
 import { ModelPreferenceSchema, ThinkingLevelSchema } from '../providers/modelReference.ts'
 import type { MethodTable } from '../rpc/tables.ts'
+import { RunSchema } from './run.ts'
 
 const KIB = 1024
 const MAX_LOG_PART = 256 * KIB
@@ -29,6 +31,21 @@ export const RunLogMethods = {
   },
   'runs.revealLog': { params: log, result: z.null() },
   'runs.openLog': { params: log, result: z.null() },
+} as const satisfies MethodTable
+
+export const RunListMethods = {
+  /** The newest first. */
+  'chat.runs': {
+    params: PageSchema.extend({
+      botId: IdSchema.optional(),
+      groupId: IdSchema.optional(),
+      /** Only those that have not ended. */
+      unfinished: z.literal(true).optional(),
+    }),
+    result: z
+      .array(RunSchema.pick({ id: true, botId: true, conversationId: true, groupId: true, messageId: true, status: true }))
+      .max(200),
+  },
 } as const satisfies MethodTable
 
 const age = z.strictObject({ olderThanDays: z.int().min(1).max(36_500) })

@@ -1,3 +1,6 @@
+import type { Message } from '#contract/chat/message.ts'
+import { recordedFact } from '#contract/chat/usage.ts'
+import { UserQuestionPauseSchema } from '#contract/execution/question.ts'
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
 
 import type { BrainPeer } from './rpc.ts'
@@ -9,6 +12,8 @@ export interface ConversationSummary {
   updatedAt?: string
   /** Why there was no reply to it. */
   failed?: string
+  /** It ends with a question that the person has not answered. */
+  asks?: true
 }
 
 const READERS = 4
@@ -37,9 +42,19 @@ async function readSummary(peer: BrainPeer, key: SidebarKey): Promise<Conversati
   return { updatedAt: topic.updatedAt, ...summaryOf(await peer.call('chat.history', { botId: id, topicId: topic.id, limit: NEWEST })) }
 }
 
-function summaryOf(messages: readonly { content: string; status: string; errorCode: string | null; updatedAt: string }[]): ConversationSummary {
+function summaryOf(messages: readonly Message[]): ConversationSummary {
   const newest = messages.findLast(({ content, status }) => content !== '' || status === 'error')
   if (!newest) return {}
   const { content, status, errorCode, updatedAt } = newest
-  return { preview: content, updatedAt, ...(status === 'error' && { failed: errorCode ?? 'internal' }) }
+  return {
+    preview: content,
+    updatedAt,
+    ...(status === 'error' && { failed: errorCode ?? 'internal' }),
+    ...(asks(messages.at(-1)) && { asks: true }),
+  }
+}
+
+function asks(message: Message | undefined): boolean {
+  const pause = message && UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data
+  return pause !== undefined && !pause.answer
 }

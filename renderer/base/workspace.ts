@@ -4,11 +4,12 @@ import type { Bot } from '#contract/bots/bot.ts'
 import type { Group } from '#contract/groups/group.ts'
 import type { SidebarEntry, SidebarGroup, SidebarKey } from '#contract/sidebar/sidebar.ts'
 
+import type { Work } from './liveWork.ts'
 import { type Readable, useStore } from './stores/store.ts'
 import type { ConversationSummary } from './summaries.ts'
 
 /** What the whole window knows of its Bots and conversations. */
-export interface Workspace {
+export interface Workspace extends Work {
   /** Nothing has been read yet. */
   loading: boolean
   /** The latest reading failed; what was there before stays. */
@@ -19,6 +20,8 @@ export interface Workspace {
   entries: readonly SidebarEntry[]
   /** The sidebar's sections. */
   sections: readonly SidebarGroup[]
+  /** There are further conversations to read. */
+  hasMore: boolean
   archivedCount: number
   summaries: ReadonlyMap<SidebarKey, ConversationSummary>
   inboxCount: number
@@ -31,14 +34,19 @@ export const emptyWorkspace: Workspace = {
   groups: [],
   entries: [],
   sections: [],
+  hasMore: false,
   archivedCount: 0,
   summaries: new Map(),
+  runs: new Map(),
+  requests: new Map(),
   inboxCount: 0,
 }
 
 export interface WorkspaceSource extends Readable<Workspace> {
   /** Reads all of it again; resolves when that is done, however it went. */
   refresh: () => Promise<void>
+  /** Reads the next conversations, too. */
+  more: () => Promise<void>
 }
 
 export const WorkspaceContext = createContext<WorkspaceSource | undefined>(undefined)

@@ -37,3 +37,24 @@ test('only what changed becomes new, and nothing does where all came again as it
   await store.refresh()
   expect(list).toHaveBeenCalledTimes(asked)
 })
+
+test('conversations that the person asked for stay when others change', async () => {
+  const [page, brain] = connectedPeers(Methods, Events)
+  const entries = Array.from({ length: 230 }, () => (
+    { conversationKey: `dm:${crypto.randomUUID()}`, pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }))
+  brain.handle('bots.list', () => [])
+  brain.handle('sidebar.list', ({ before, limit }) => {
+    const start = entries.findIndex(({ conversationKey }) => conversationKey === `dm:${before}`) + 1
+    return { entries: entries.slice(start, start + limit!), groups: [] }
+  })
+  const store = new WorkspaceStore()
+  const stop = store.follow(page)
+  const shown = () => [store.getSnapshot().entries.length, store.getSnapshot().hasMore]
+  await store.refresh()
+  expect(shown()).toEqual([50, true])
+  for (let pages = 0; pages < 4; pages += 1) await store.more()
+  expect(shown()).toEqual([230, false])
+  await store.refresh()
+  expect(shown()).toEqual([230, false])
+  stop()
+})

@@ -1,3 +1,7 @@
+import type { Bot } from '#contract/bots/bot.ts'
+import type { SidebarEntry } from '#contract/sidebar/sidebar.ts'
+
+import { LiveWork } from './liveWork.ts'
 import { type BrainPeer, isDisconnected } from './rpc.ts'
 import { Store } from './stores/store.ts'
 import { keepEqual, keepRecords } from './stores/unchanged.ts'
@@ -5,6 +9,8 @@ import { readSummaries } from './summaries.ts'
 import { emptyWorkspace, type Workspace, type WorkspaceSource } from './workspace.ts'
 
 const QUIET_MS = 250
+const PAGE = 50
+const MAX_PAGE = 200
 
 /** Reads what the window knows of Bots and conversations, and again whatever of it changes. */
 export class WorkspaceStore extends Store<Workspace> implements WorkspaceSource {
@@ -18,14 +24,15 @@ export class WorkspaceStore extends Store<Workspace> implements WorkspaceSource 
   follow(peer: BrainPeer): () => void {
     const binding = new Binding(peer, this)
     this.#binding = binding
-    void binding.read(true)
+    void binding.refresh()
     return () => {
       binding.end()
       if (this.#binding === binding) this.#binding = undefined
     }
   }
 
-  readonly refresh = async (): Promise<void> => this.#binding?.read(true)
+  readonly refresh = async (): Promise<void> => this.#binding?.refresh()
+  readonly more = async (): Promise<void> => this.#binding?.more()
 }
 
 /** The reading from one brain. */
@@ -33,17 +40,27 @@ class Binding {
   readonly #peer: BrainPeer
   readonly #store: Store<Workspace>
   readonly #over = new AbortController()
+  readonly #work: LiveWork
   readonly #subscriptions: readonly (() => void)[]
   #changed = new Set<string>()
+  /** Bots carry their pictures, so they are read again only when one changed. */
+  #botsChanged = true
   #timer: number | undefined
   #reading = Promise.resolve()
   #readAt = 0
+  /** How many conversations: those that the person asked for stay. */
+  #wanted: number
 
   constructor(peer: BrainPeer, store: Store<Workspace>) {
     this.#peer = peer
     this.#store = store
+    this.#wanted = Math.max(PAGE, store.getSnapshot().entries.length)
+    this.#work = new LiveWork(peer, (work) => store.patch(work))
     this.#subscriptions = [
-      peer.on('bots.changed', () => this.#change()),
+      peer.on('bots.changed', () => {
+        this.#botsChanged = true
+        this.#change()
+      }),
       peer.on('sidebar.changed', ({ conversationKey }) => this.#change(conversationKey)),
       peer.on('chat.message', ({ botId, groupId }) => this.#change(groupId === undefined ? `dm:${botId}` : `group:${groupId}`)),
     ]
@@ -51,39 +68,56 @@ class Binding {
 
   end(): void {
     this.#over.abort()
+    this.#work.end()
     clearTimeout(this.#timer)
     for (const unsubscribe of this.#subscriptions) unsubscribe()
   }
 
+  async refresh(): Promise<void> {
+    for (const key of this.#store.getSnapshot().summaries.keys()) this.#changed.add(key)
+    this.#botsChanged = true
+    // Without the list, what events tell is known all the same.
+    await Promise.all([this.#read(), this.#work.read(this.#over.signal).catch(() => {})])
+  }
+
+  async more(): Promise<void> {
+    this.#wanted = this.#store.getSnapshot().entries.length + PAGE
+    await this.#read()
+  }
+
   /** After whatever is being read already. */
-  read(all = false): Promise<void> {
-    if (all) for (const key of this.#store.getSnapshot().summaries.keys()) this.#changed.add(key)
-    this.#reading = this.#reading.then(() => this.#read())
+  #read(): Promise<void> {
+    this.#reading = this.#reading.then(() => this.#readAgain())
     return this.#reading
   }
 
-  async #read(): Promise<void> {
+  async #readAgain(): Promise<void> {
     const { signal } = this.#over
-    const again = this.#changed
+    const [again, botsChanged] = [this.#changed, this.#botsChanged]
     this.#changed = new Set()
+    this.#botsChanged = false
     this.#readAt = performance.now()
     try {
-      const header = await readWorkspaceHeader(this.#peer, signal)
+      const [bots, sidebar] = await Promise.all([
+        botsChanged ? readBots(this.#peer, signal) : this.#store.getSnapshot().bots,
+        readSidebar(this.#peer, this.#wanted, signal),
+      ])
       const known = this.#store.getSnapshot()
-      const keys = header.entries.map(({ conversationKey }) => conversationKey)
+      const keys = sidebar.entries.map(({ conversationKey }) => conversationKey)
       const news = await readSummaries(this.#peer, keys.filter((key) => again.has(key) || !known.summaries.has(key)))
       if (signal.aborted) return
       this.#store.patch({
-        bots: keepRecords(known.bots, header.bots, idOf),
-        entries: keepRecords(known.entries, header.entries, ({ conversationKey }) => conversationKey),
-        sections: keepRecords(known.sections, header.sections, idOf),
-        archivedCount: header.archivedCount,
+        ...sidebar,
+        bots: keepRecords(known.bots, bots, idOf),
+        entries: keepRecords(known.entries, sidebar.entries, ({ conversationKey }) => conversationKey),
+        sections: keepRecords(known.sections, sidebar.sections, idOf),
         summaries: merged(known.summaries, news),
         loading: false,
         error: false,
       })
     } catch (error) {
       for (const key of again) this.#changed.add(key)
+      this.#botsChanged ||= botsChanged
       if (!signal.aborted && !isDisconnected(error)) this.#store.patch({ loading: false, error: true })
     }
   }
@@ -93,18 +127,36 @@ class Binding {
     if (key !== undefined) this.#changed.add(key)
     this.#timer ??= window.setTimeout(() => {
       this.#timer = undefined
-      void this.read()
+      void this.#read()
     }, this.#readAt + QUIET_MS - performance.now())
   }
 }
 
-/** All that the sidebar needs to draw its rows. */
-async function readWorkspaceHeader(peer: BrainPeer, signal: AbortSignal): Promise<Pick<Workspace, 'bots' | 'entries' | 'sections' | 'archivedCount'>> {
-  const [bots, { entries, groups: sections, archivedCount = 0 }] = await Promise.all([
-    peer.call('bots.list', { limit: 200 }, { signal }),
-    peer.call('sidebar.list', { limit: 50 }, { signal }),
-  ])
-  return { bots, entries, sections, archivedCount }
+const readBots = (peer: BrainPeer, signal: AbortSignal): Promise<Bot[]> =>
+  readUpTo(Infinity, (last, limit) => peer.call('bots.list', { before: last?.id, limit }, { signal }))
+
+async function readSidebar(
+  peer: BrainPeer,
+  wanted: number,
+  signal: AbortSignal,
+): Promise<Pick<Workspace, 'entries' | 'sections' | 'archivedCount' | 'hasMore'>> {
+  let rest: Pick<Workspace, 'sections' | 'archivedCount'> = { sections: [], archivedCount: 0 }
+  const entries = await readUpTo<SidebarEntry>(wanted, async (last, limit) => {
+    const page = await peer.call('sidebar.list', { before: last?.conversationKey.split(':')[1], limit }, { signal })
+    rest = { sections: page.groups, archivedCount: page.archivedCount ?? 0 }
+    return page.entries
+  })
+  return { ...rest, entries, hasMore: entries.length === wanted }
+}
+
+async function readUpTo<Item>(wanted: number, read: (last: Item | undefined, limit: number) => Promise<Item[]>): Promise<Item[]> {
+  const all: Item[] = []
+  for (;;) {
+    const limit = Math.min(wanted - all.length, MAX_PAGE)
+    const page = await read(all.at(-1), limit)
+    all.push(...page)
+    if (page.length < limit || all.length >= wanted) return all
+  }
 }
 
 const idOf = ({ id }: { id: string }): string => id

@@ -140,6 +140,14 @@ test('what still works: runs, their children and background commands', () => {
   expect(store.runs.hasRunAfter(parent)).toBe(true)
 })
 
+test('those that have not ended are listed apart', () => {
+  const [open, ended] = [run(), run()]
+  store.runs.finish(ended, 'done', 'stop')
+  const ids = (page = {}) => store.runs.list({ botId: scope.botId, unfinished: true }, page).map(({ id }) => id)
+  expect([ids(), ids({ before: open })]).toEqual([[open], []])
+  expect(store.runs.list({ botId: scope.botId })).toHaveLength(2)
+})
+
 test('runs are found by what they were made for', () => {
   const [groupId, taskId, userMessageId] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]
   const wake = () => queue({ groupId, userMessageId, automatic: true })

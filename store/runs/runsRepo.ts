@@ -12,6 +12,14 @@ import { type InterruptedRun, markInterrupted, recoverRuns } from './settleRuns.
 
 export type NewRun = Omit<Run, 'status' | 'createdAt' | 'startedAt' | 'finishedAt' | 'sessionFile' | 'stopReason' | 'errorCode'>
 
+export interface RunScope {
+  botId?: string | undefined
+  groupId?: string | undefined
+  conversationId?: string | undefined
+  /** Only those that have not ended. */
+  unfinished?: boolean | undefined
+}
+
 export type FinalStatus = 'done' | 'error' | 'aborted'
 
 /**
@@ -34,12 +42,13 @@ export class RunsRepo {
     return this.#first('trigger_key = ?', key)
   }
 
-  list(scope: { botId?: string; groupId?: string; conversationId?: string }, page: Page = {}): Run[] {
+  list(scope: RunScope, page: Page = {}): Run[] {
     const filters: Filter[] = []
     if (scope.conversationId) filters.push(['conversation_id', scope.conversationId])
     if (scope.groupId) filters.push(['group_id', scope.groupId])
     if (scope.botId) filters.push(['bot_id', scope.botId])
-    return readPage<Row>(this.#database, { table: 'runs', columns: runColumns, timeColumn: 'created_at', page, filters }).map(parseRun)
+    const table = scope.unfinished ? `(SELECT * FROM runs WHERE ${unfinished}) AS runs` : 'runs'
+    return readPage<Row>(this.#database, { table, columns: runColumns, timeColumn: 'created_at', page, filters }).map(parseRun)
   }
 
   create(fields: NewRun): Run {

@@ -70,7 +70,7 @@ async function open({ shown: conversation, workspace: known = workspace, last }:
     <StartupDisplayProvider display={display}>
       <RpcContext value={rpc}>
         <SettingsContext value={settingsValue}>
-          <WorkspaceContext value={{ getSnapshot: () => known, subscribe: () => () => {}, refresh: async () => {} }}>
+          <WorkspaceContext value={{ getSnapshot: () => known, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} }}>
             <StartupCapture />
             {changed && <Chat {...changed} />}
           </WorkspaceContext>
