@@ -89,7 +89,10 @@ export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain:
     },
   }
   vi.stubGlobal('veskbot', bridge)
-  await render(<App systemLocale="en-GB" />)
+  // As high as the window, like the real page's.
+  const container = document.body.appendChild(document.createElement('div'))
+  container.id = 'root'
+  await render(<App systemLocale="en-GB" />, { container })
   return {
     brain,
     settings: () => settings,

@@ -42,6 +42,7 @@ test('earlier messages come when the person nears the beginning, and nothing jum
   await showApp({}, answerLongTopic)
   await expect.element(line(299)).toBeInViewport()
   page.getByRole('group', { name: 'Vesk' }).element().scrollTo(0, -1_000_000)
+  await expect.element(line(200)).toBeInViewport()
   await expect.element(line(100)).toBeInTheDocument()
   await expect.element(line(200)).toBeInViewport()
   await page.getByRole('button', { name: /^Go to the latest message/ }).click()

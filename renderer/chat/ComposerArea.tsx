@@ -1,13 +1,18 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
+import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 
 import { useStore } from '../base/stores/store.ts'
 import { directDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
-import { runErrorText } from '../common/failureText.ts'
 import { Composer } from '../composer/Composer.tsx'
+import { Button } from '../kit/Button.tsx'
+import { CloseButton } from '../kit/CloseButton.tsx'
 import { useT } from '../kit/texts.ts'
+import { useMessageScene } from '../messages/scene.ts'
 import styles from './ComposerArea.module.css'
+import { useModels } from './controls/useModels.ts'
+import { requestErrorText } from './requestErrorText.ts'
 import type { ChatTarget } from './session/snapshot.ts'
 import type { Chat } from './session/useChat.ts'
 
@@ -15,45 +20,81 @@ export interface ComposerAreaProps {
   bot: Bot
   chat: Chat
   target: ChatTarget
+  /** The Bot waits for an answer: what is sent meanwhile comes after it. */
+  isWaiting: boolean
 }
 
+/** An agent can't take anything in the middle of its turn, and a picture is made in one go. */
+const LATER: readonly ChatAdditionMode[] = ['followUp']
+
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat: { source, controller }, target }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat: { source, controller }, target, isWaiting }: ComposerAreaProps) {
   const t = useT()
   const drafts = useComposerDrafts()
-  const { conversationId, runId, requestError } = useStore(source, (chat) => ({
+  const { openModels } = useMessageScene()
+  const { conversationId, topic, runId, requestError, stopError } = useStore(source, (chat) => ({
     conversationId: chat.conversationId,
+    topic: chat.topic,
     runId: chat.runId,
     requestError: chat.requestError,
+    stopError: chat.stopError,
   }))
-  const newKey = directDraftKey(bot.id, target.draftId)
-  const draftKey = conversationId === undefined ? newKey : directDraftKey(bot.id)
-  // A new topic is found again by its Bot once it exists.
-  useLayoutEffect(() => drafts.move(newKey, draftKey), [drafts, newKey, draftKey])
+  const draftKey = useDraftKey(bot.id, target, conversationId)
   useEffect(() => {
     const settle = (): void => drafts.settle(draftKey, source.getSnapshot().messages)
     settle()
     return source.subscribe(settle)
   }, [drafts, draftKey, source])
 
-  const send = async (): Promise<void> => {
+  const takesLater = bot.kind === 'agent' || bot.category === 'image'
+  const send = async (mode: ChatAdditionMode = takesLater ? 'followUp' : 'steer'): Promise<void> => {
     const outgoing = drafts.take(draftKey)
-    if (!(await controller?.send(outgoing))) drafts.giveBack(draftKey, outgoing)
+    if (!(await controller?.send(outgoing, isWaiting || bot.category === 'image' ? 'queue' : mode))) drafts.giveBack(draftKey, outgoing)
   }
+  const model = topic?.modelOverride ?? { provider: bot.modelProvider, id: bot.modelId }
+  const known = useModels()?.find(({ provider, id }) => provider === model.provider && id === model.id)
+  const needsOtherModel = requestError && ['no_model', 'quota_exhausted', 'image_unsupported', 'scanned_pdf_unsupported'].includes(requestError.code)
   return (
     <footer className={styles['area']}>
-      {requestError && <p role="alert" className={styles['error']}>{runErrorText(requestError.code, t)}</p>}
-      <Composer
-        name={bot.name}
-        bot={bot}
-        draftKey={draftKey}
-        conversation={source}
-        acceptsImages
-        running={runId !== undefined}
-        ready={controller !== undefined}
-        onSend={() => void send()}
-        onStop={() => void controller?.abort()}
-      />
+      {(requestError || stopError) && (
+        <div role="alert" className={styles['error']}>
+          <p>{requestError ? requestErrorText(requestError.code, bot.name, t) : t('chat.stopError')}</p>
+          {needsOtherModel && <Button variant="ghost" onClick={openModels}>{t('chat.changeModel')}</Button>}
+          <CloseButton label={t('workspace.close')} onClick={controller?.dismissError} />
+        </div>
+      )}
+      {topic === null ? (
+        <p className={styles['locked']}>{t('chat.topicUnavailable')}</p>
+      ) : (
+        <Composer
+          name={bot.name}
+          bot={bot}
+          draftKey={draftKey}
+          conversation={source}
+          // Of a model that nobody knows the provider decides.
+          acceptsImages={bot.category === 'image' || (known?.input.includes('image') ?? true)}
+          running={runId !== undefined}
+          additionModes={takesLater ? LATER : undefined}
+          ready={controller !== undefined}
+          onSend={(mode) => void send(mode)}
+          onStop={() => void controller?.abort()}
+        />
+      )}
     </footer>
   )
+}
+
+/**
+ * Under which a conversation's draft is kept: by its topic, as soon as that is known. What was written for a new topic waits for the
+ * next one until it is sent.
+ */
+function useDraftKey(botId: string, { topicId, draftId }: ChatTarget, conversationId: string | undefined): string {
+  const drafts = useComposerDrafts()
+  const key = directDraftKey(botId, conversationId ?? topicId ?? (draftId === undefined ? 'current' : undefined))
+  const before = useRef(key)
+  useLayoutEffect(() => {
+    drafts.move(before.current, key)
+    before.current = key
+  }, [drafts, key])
+  return key
 }

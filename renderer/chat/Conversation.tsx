@@ -2,21 +2,19 @@ import { useCallback, useRef } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
-import { type Readable, useStore } from '../base/stores/store.ts'
+import { useStore } from '../base/stores/store.ts'
 import { useDisplayConversation } from '../common/useDisplayConversation.ts'
-import type { LocalActivity, LocalActivityState } from '../composer/activity/localActivity.ts'
+import type { LocalActivity } from '../composer/activity/localActivity.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { StillAvatars } from '../kit/blinking.ts'
 import { useT } from '../kit/texts.ts'
 import { NO_NOTICES } from '../messages/notices/placedNotices.ts'
 import styles from './ChatScreen.module.css'
+import { noActivity } from './noActivity.ts'
 import type { Chat } from './session/useChat.ts'
 import { Timeline } from './timeline/Timeline.tsx'
 import { useMessageFocus } from './timeline/useMessageFocus.ts'
 import { Unreadable } from './Unreadable.tsx'
-
-const noActivity: LocalActivityState = { approvals: [], tools: [] }
-const nothing: Readable<LocalActivityState> = { getSnapshot: () => noActivity, subscribe: () => () => {} }
 
 export interface ConversationProps {
   bot: Bot
@@ -31,7 +29,7 @@ export function Conversation({ bot, chat: { source, controller }, live }: Conver
   const scroller = useRef<HTMLDivElement>(null)
   const readMore = useCallback(() => void controller?.loadMore(), [controller])
   const { highlight, notice } = useMessageFocus(controller, scroller)
-  const activity = useStore(live ?? nothing, (state) => state)
+  const activity = useStore(live ?? noActivity, (state) => state)
   const complete = historyReady && !hasMore
   const failed = historyError && !historyReady
   useDisplayConversation({

@@ -10,13 +10,13 @@ import { useT } from '../kit/texts.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
 import { SidePane } from '../sidePane/SidePane.tsx'
 import { useSidePane } from '../sidePane/useSidePane.ts'
-import { ChatHeader } from './ChatHeader.tsx'
 import styles from './ChatScreen.module.css'
 import { ComposerArea } from './ComposerArea.tsx'
 import { Conversation } from './Conversation.tsx'
+import { DirectHeader } from './DirectHeader.tsx'
+import { noActivity } from './noActivity.ts'
 import type { ChatTarget } from './session/snapshot.ts'
 import { useChat } from './session/useChat.ts'
-import { TopicMenu } from './TopicMenu.tsx'
 import { userBubbleStyle } from './userBubble.ts'
 
 const PANE_WIDTH = 420
@@ -25,13 +25,15 @@ const WIDE_PANE = 720
 /** A conversation with one Bot. What changes with every piece of a reply is followed further down, by whoever shows it. */
 export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const t = useT()
-  const { botPanel, navigate, openBotPanel, closeBotPanel, openSettings } = useNavigation()
+  const { openBotPanel, openSettings } = useNavigation()
   const chat = useChat(target)
   const { source, controller } = chat
   const conversationId = useStore(source, (state) => state.conversationId)
   const busy = useStore(source, ({ pending, runId }) => pending || runId !== undefined)
-  const isEmpty = useStore(source, ({ messages }) => messages.length === 0)
   const live = useLocalActivity(bot.id)
+  const isWaiting = useStore(live ?? noActivity, ({ approvals }) =>
+    approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
+  )
   const pane = useSidePane(true)
   const scene = useMemo(
     (): MessageScene => ({
@@ -46,7 +48,6 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     }),
     [bot, conversationId, live, controller, openBotPanel, openSettings],
   )
-  const panelOpen = botPanel?.botId === bot.id
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
@@ -59,18 +60,9 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             pane={pane.open && <SidePane pane={pane} slots={[]} />}
           >
             <div className={styles['screen']}>
-              <ChatHeader
-                name={bot.name}
-                bot={bot}
-                state={busy ? 'working' : 'idle'}
-                panelOpen={panelOpen}
-                onProfile={() => (panelOpen ? closeBotPanel() : openBotPanel(bot.id, 'details', true))}
-                details={[{ key: 'topic', content: <TopicMenu key={conversationId} botId={bot.id} chat={chat} /> }]}
-                canBeginTopic={!isEmpty}
-                onNewTopic={() => navigate({ name: 'chat', botId: bot.id, draftId: crypto.randomUUID() })}
-              />
+              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} />
               <Conversation bot={bot} chat={chat} live={live} />
-              <ComposerArea bot={bot} chat={chat} target={target} />
+              <ComposerArea bot={bot} chat={chat} target={target} isWaiting={isWaiting} />
             </div>
           </SplitPane>
         </MessageStateContext>

@@ -133,5 +133,5 @@ export function useComposerDraft(key: string): [draft: Draft, change: (change: D
   return [useSyncExternalStore(drafts.subscribe, () => drafts.read(key)), (change) => drafts.write(key, change)]
 }
 
-/** The key of a direct conversation: a topic that begins with its first message has only a draft's id. */
-export const directDraftKey = (botId: string, topicOrDraftId?: string): string => JSON.stringify(['dm', botId, topicOrDraftId ?? null])
+/** The key of a conversation with a Bot; without a topic that of the next new one. */
+export const directDraftKey = (botId: string, topicId?: string): string => JSON.stringify(['dm', botId, topicId ?? null])

@@ -53,9 +53,9 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
               style={userBubbleStyle(avatar?.color, isGroup ? 'group' : 'dm')}
               aria-label={name}
             >
-              {complete && <p className={timeline['beginning']}>{t('chat.noMoreHistory')}</p>}
               {messages.map(({ id, role, text, at, sender }, index) => (
                 <div key={id} className={timeline['row']}>
+                  {complete && index === 0 && <div className={timeline['beginning']}>{t('chat.noMoreHistory')}</div>}
                   {at && (
                     <MessageTime
                       at={at}

@@ -4,13 +4,11 @@ import { ChatMessage } from '../../messages/ChatMessage.tsx'
 import { NoticeLines } from '../../messages/notices/NoticeLines.tsx'
 import { useToday } from '../useToday.ts'
 import { MessageTime } from './MessageTime.tsx'
-import type { BeginningRow, MessageRow, TimelineRow } from './rows.ts'
+import type { Beginning as BeginningState, MessageRow, TimelineRow } from './rows.ts'
 import styles from './Timeline.module.css'
 
 export function Row({ item }: { item: TimelineRow }) {
   switch (item.kind) {
-    case 'beginning':
-      return <Beginning {...item} />
     case 'message':
       return <MessageWithTime item={item} />
     case 'end':
@@ -18,7 +16,7 @@ export function Row({ item }: { item: TimelineRow }) {
   }
 }
 
-function Beginning({ state, onMore }: BeginningRow) {
+function Beginning({ state, onMore }: { state: BeginningState; onMore?: (() => void) | undefined }) {
   const t = useT()
   return (
     <div className={styles['beginning']}>
@@ -32,13 +30,14 @@ function Beginning({ state, onMore }: BeginningRow) {
 }
 
 function MessageWithTime({ item }: { item: MessageRow }) {
-  const { kind: _kind, id: _id, previousAt, isFirst, notices, ...shown } = item
+  const { kind: _kind, id: _id, previousAt, beginning, onMore, notices, ...shown } = item
   const { language, t } = useTexts()
   const today = useToday()
   return (
     <div className={styles['row']}>
+      {beginning && <Beginning state={beginning} onMore={onMore} />}
       {notices && <NoticeLines notices={notices} />}
-      <MessageTime at={shown.message.createdAt} previousAt={previousAt} firstTopicMessage={isFirst} today={today} language={language} t={t} />
+      <MessageTime at={shown.message.createdAt} previousAt={previousAt} firstTopicMessage={beginning === 'complete'} today={today} language={language} t={t} />
       <ChatMessage {...shown} />
     </div>
   )

@@ -9,21 +9,16 @@ import { groupActivity } from './groupActivity.ts'
 import { retryInputs } from './retryInputs.ts'
 import { turnPositions } from './turnPositions.ts'
 
-/** What comes before the first message that is there. */
-export interface BeginningRow {
-  kind: 'beginning'
-  id: 'beginning'
-  state: 'complete' | 'more' | 'reading' | 'failed'
-  /** Reads what came before. */
-  onMore?: (() => void) | undefined
-}
+/** How far back the messages go: all of them are there, or more can be read. */
+export type Beginning = 'complete' | 'more' | 'reading' | 'failed'
 
 export interface MessageRow extends ShownMessage {
   kind: 'message'
   id: string
   previousAt?: string | undefined
-  /** The topic begins with it. */
-  isFirst: boolean
+  /** What stands over the first one. As a row of its own it would part the ones below it from their neighbours. */
+  beginning?: Beginning | undefined
+  onMore?: (() => void) | undefined
   /** Those that stand before it. */
   notices?: readonly ChatNotice[] | undefined
 }
@@ -35,11 +30,12 @@ export interface EndRow {
   notices: readonly ChatNotice[]
 }
 
-export type TimelineRow = BeginningRow | MessageRow | EndRow
+export type TimelineRow = MessageRow | EndRow
 
 export interface TimelineContent {
   messages: readonly Message[]
-  beginning: BeginningRow['state']
+  beginning: Beginning
+  /** Reads what came before. */
   onMore?: (() => void) | undefined
   /** The run that is at work. */
   runId?: string | undefined
@@ -68,7 +64,7 @@ function rowsOf(
   activities: ReadonlyMap<string, MessageActivity>,
 ): TimelineRow[] {
   const retries = retryInputs(messages)
-  const rows: TimelineRow[] = messages.length > 0 ? [{ kind: 'beginning', id: 'beginning', state: beginning, onMore }] : []
+  const rows: TimelineRow[] = []
   messages.forEach((message, index) => {
     const { id, role, status } = message
     if (message.imported && !message.content && !message.attachments?.length) return
@@ -78,7 +74,8 @@ function rowsOf(
       id,
       message,
       previousAt: messages[index - 1]?.createdAt,
-      isFirst: index === 0 && beginning === 'complete',
+      beginning: index === 0 ? beginning : undefined,
+      onMore: index === 0 ? onMore : undefined,
       notices: notices.before.get(id),
       turn: turns.get(id),
       activity: activities.get(id),

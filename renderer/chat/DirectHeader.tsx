@@ -1,0 +1,66 @@
+import type { Bot } from '#contract/bots/bot.ts'
+
+import { useNavigation } from '../base/navigation.ts'
+import { requirePeer, useRpc } from '../base/rpc.ts'
+import { useStore } from '../base/stores/store.ts'
+import { ChatHeader } from './ChatHeader.tsx'
+import { AutoApproveControl } from './controls/AutoApproveControl.tsx'
+import { ModelOverrideControl } from './controls/ModelOverrideControl.tsx'
+import { useModels } from './controls/useModels.ts'
+import { useTopicArchive } from './controls/useTopicArchive.ts'
+import type { Chat } from './session/useChat.ts'
+import { TopicMenu } from './TopicMenu.tsx'
+
+/** What a conversation with one Bot has in its header. */
+export function DirectHeader({ bot, chat, isWaiting }: { bot: Bot; chat: Chat; isWaiting: boolean }) {
+  const { peer } = useRpc()
+  const { botPanel, navigate, openBotPanel, closeBotPanel } = useNavigation()
+  const models = useModels()
+  const { busy: isArchiving, archive } = useTopicArchive(bot.id)
+  const { conversationId, topic, isBusy, isEmpty } = useStore(chat.source, (state) => ({
+    conversationId: state.conversationId,
+    topic: state.topic,
+    isBusy: state.pending || state.runId !== undefined,
+    isEmpty: state.messages.length === 0,
+  }))
+  const panelOpen = botPanel?.botId === bot.id
+  const canChangeModel = topic && !topic.readOnly && bot.kind !== 'agent' && bot.category === 'chat' && models !== undefined
+  return (
+    <ChatHeader
+      name={bot.name}
+      bot={bot}
+      state={isWaiting ? 'waiting' : isBusy ? 'working' : 'idle'}
+      panelOpen={panelOpen}
+      onProfile={() => (panelOpen ? closeBotPanel() : openBotPanel(bot.id, 'details', true))}
+      details={[
+        { key: 'topic', content: <TopicMenu key={conversationId} botId={bot.id} chat={chat} /> },
+        ...(canChangeModel
+          ? [{
+              key: 'model',
+              content: (
+                <ModelOverrideControl
+                  key={topic.id}
+                  kind="topic"
+                  models={models}
+                  override={topic.modelOverride}
+                  disabled={!peer}
+                  save={(override) => requirePeer(peer).call('chat.topicModel.set', { conversationId: topic.id, override })}
+                />
+              ),
+            }]
+          : []),
+      ]}
+      canBeginTopic={!isEmpty}
+      onNewTopic={() => navigate({ name: 'chat', botId: bot.id, draftId: crypto.randomUUID() })}
+    >
+      {topic && (
+        <AutoApproveControl
+          key={topic.id}
+          conversationId={topic.id}
+          onArchive={isEmpty ? undefined : () => archive(topic.id)}
+          isArchiving={isArchiving}
+        />
+      )}
+    </ChatHeader>
+  )
+}
