@@ -10,7 +10,7 @@ export interface HeldFolder extends AsyncDisposable {
   at(name: string): string
 }
 
-const OPEN_FOLDER = constants.O_RDONLY | (constants.O_DIRECTORY ?? 0) | (constants.O_NOFOLLOW ?? 0)
+const OPEN_FOLDER = constants.O_RDONLY | constants.O_DIRECTORY
 
 /** `path` is real, with all links resolved; it fails when it no longer is. `create` makes what is missing of it. */
 export async function holdFolder(path: string, { create = false } = {}): Promise<HeldFolder> {
@@ -28,7 +28,6 @@ async function openFolder(path: string, create: boolean): Promise<FileHandle> {
   try {
     return await open(path, OPEN_FOLDER)
   } catch (error) {
-    if (errorCode(error) === 'ELOOP') throw new ExecError('authorization_changed')
     if (!create || errorCode(error) !== 'ENOENT') throw error
   }
   await using parent = await holdFolder(dirname(path), { create })

@@ -67,6 +67,10 @@ test('all files that a turn changed come back byte for byte', async () => {
     { displayPath: 'a.txt', kind: 'modify', added: 2, removed: 1, diffAvailable: true }, { displayPath: 'new/b.txt', kind: 'add', added: 1, removed: 0 },
   ])
 
+  const { signal } = new AbortController()
+  expect((await checkpoints.turns.diff(runId, file('a.txt'), signal)).hunks).toMatchObject([{ lines: ['-你\r', '+z\r', '+y\r'] }])
+  expect(await checkpoints.turns.lines(runId, file('a.txt'), { from: 2, count: 5 }, signal)).toEqual({ lines: ['y'], total: 2 })
+
   expect(await restore(runId)).toMatchObject({ 'a.txt': { state: 'restored' }, 'new/b.txt': { state: 'restored' } })
   expect(await readFile(file('a.txt'))).toEqual(Buffer.from([0xc4, 0xe3, 0x0d, 0x0a]))
   expect((await stat(file('a.txt'))).mode & 0o777).toBe(0o640)

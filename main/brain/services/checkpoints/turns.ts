@@ -1,5 +1,8 @@
 import { relative } from 'node:path'
 
+import type * as z from 'zod'
+
+import type { ChangesDiff, ChangesLinesSchema } from '#contract/changes/diff.ts'
 import { changedPath } from '#contract/changes/status.ts'
 import type { ChangesTurn, TurnFile } from '#contract/changes/turn.ts'
 import { isInside } from '#platform/base/isInside.ts'
@@ -47,11 +50,47 @@ export class Turns {
     }
   }
 
+  /** What the run did to one of its files. */
+  async diff(runId: string, path: string, signal: AbortSignal): Promise<ChangesDiff> {
+    const found = this.#find(runId, path)
+    const empty = { path, binary: false, tooLarge: false, unavailable: null, added: null, removed: null, hunks: [] }
+    if (!found || !isKept(found.change)) return { ...empty, unavailable: found?.change.kind === 'command' ? 'command' : 'snapshot_missing' }
+    const { isBinary, added, removed, hunks } = await this.#comparing.call('compare', this.#files(found.run, found.change), signal)
+    if (isBinary) return { ...empty, binary: true }
+    return { ...empty, added, removed, tooLarge: hunks === undefined, hunks: (hunks ?? []).map((hunk, index) => ({ ...hunk, index, lines: [...hunk.lines] })) }
+  }
+
+  /** Lines of a file as the run left it, from the first one on, which is 1. */
+  async lines(runId: string, path: string, { from, count }: { from: number; count: number }, signal: AbortSignal): Promise<z.infer<typeof ChangesLinesSchema>> {
+    const found = this.#find(runId, path)
+    const file = found && this.#versions.file(found.run, found.change.afterRef)
+    const read = file === undefined ? undefined : await this.#comparing.call('lines', { file, from: from - 1, count }, signal)
+    return read ?? { lines: [], total: null }
+  }
+
+  /** A file before or after the run; nothing where there was none or it wasn't kept. */
+  async content(runId: string, path: string, side: 'before' | 'after'): Promise<Buffer | undefined> {
+    const found = this.#find(runId, path)
+    const ref = side === 'before' ? found?.change.beforeRef : found?.change.afterRef
+    return found && ref ? this.#versions.read(found.run, ref) : undefined
+  }
+
+  #find(runId: string, path: string): { run: RunOfBot; change: FileChange } | undefined {
+    const { runFileChanges } = this.#brain.store
+    const change = runFileChanges.summarize(runId).find((each) => each.path === path)
+    const botId = runFileChanges.botOf(runId)
+    return change && botId !== undefined ? { run: { runId, botId }, change } : undefined
+  }
+
+  #files(run: RunOfBot, { beforeRef, afterRef }: FileChange) {
+    return { before: this.#versions.file(run, beforeRef), after: this.#versions.file(run, afterRef) }
+  }
+
   /** Nothing for versions that weren't kept. */
   async #count(run: RunOfBot, changes: readonly FileChange[], signal: AbortSignal): Promise<(LineCounts | undefined)[]> {
     const keys = changes.map((change) => (isKept(change) ? `${change.beforeRef}:${change.afterRef}` : undefined))
     const missing = changes.filter((_, index) => !this.#known.has(keys[index] ?? '') && keys[index] !== undefined)
-    const files = missing.map(({ beforeRef, afterRef }) => ({ before: this.#versions.file(run, beforeRef), after: this.#versions.file(run, afterRef) }))
+    const files = missing.map((change) => this.#files(run, change))
     const counted = files.length > 0 ? await this.#comparing.call('count', files, signal) : []
     for (const [index, counts] of counted.entries()) if (counts) this.#known.set(`${missing[index]?.beforeRef}:${missing[index]?.afterRef}`, counts)
     const found = keys.map((key) => (key === undefined ? undefined : this.#known.get(key)))
