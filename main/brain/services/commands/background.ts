@@ -111,11 +111,6 @@ export class Background {
     return this.get(botId, id)
   }
 
-  /** Ends what can't go on without its place. */
-  async stopAll(isConcerned: (origin: CommandOrigin) => boolean, reason: BackgroundStopReason): Promise<void> {
-    await Promise.allSettled(this.#running.filter(({ command }) => isConcerned(command.origin)).map(({ command }) => command.stop(reason)))
-  }
-
   continue(botId: string, id: string): BackgroundCommand {
     this.record(botId, id)
     const job = this.#jobs.get(id)
@@ -139,7 +134,7 @@ export class Background {
     const endWork = activity.begin()
     const limitMs = (store.settings.get().backgroundCommandLimitMinutes ?? DEFAULT_MINUTES) * 60_000
     const timer = setTimeout(() => void command.stop('time_limit'), limitMs - (Date.now() - command.startedAt.getTime()))
-    await job.follow(() => this.#look(job))
+    await job.follow((hasChanged) => this.#look(job, hasChanged))
     const end = await command.ended.catch(() => undefined)
     clearTimeout(timer)
     job.hasEnded = true
@@ -154,7 +149,10 @@ export class Background {
     endWork()
   }
 
-  async #look(job: Job): Promise<void> {
+  async #look(job: Job, hasChanged: boolean): Promise<void> {
+    const lost = this.#lostPlace(job.command.origin)
+    if (lost) void job.command.stop(lost)
+    if (!hasChanged) return
     const processes = await job.command.process.processes()
     if (processes.length > 0) {
       const started = new Date().toISOString()
@@ -163,6 +161,15 @@ export class Background {
       })
     }
     this.#tell(job)
+  }
+
+  /** Whether the place is gone that a command belongs to. */
+  #lostPlace({ botId, conversationId, groupId }: CommandOrigin): BackgroundStopReason | undefined {
+    const { bots, topics, groups } = this.#brain.store
+    const bot = bots.get(botId)
+    if (!bot || bot.archivedAt) return 'bot_archived'
+    if (!topics.get(conversationId)) return 'chat_deleted'
+    return groupId === null || groups.get(groupId)?.members.some((member) => member.botId === botId) ? undefined : 'left_group'
   }
 
   #remember(job: Job): void {

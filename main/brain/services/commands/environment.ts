@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, utimes } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 
 import { writePrivateFile } from '#platform/base/privateFile.ts'
@@ -34,6 +34,8 @@ export class CommandEnvironment {
     const { dataDir } = this.#brain
     const temporary = join(temporaryFolder(dataDir, botId), conversationId)
     const [{ readable = [], ...others }, gitFile] = await Promise.all([withRepository(rules, cwd), this.#gitConfiguration(), mkdir(temporary, { recursive: true, mode: 0o700 })])
+    // It stays for as long as it is used.
+    await utimes(temporary, new Date(), new Date())
     const opened = [commandLogFolder(dataDir, botId), ...(gitFile === undefined ? [] : [gitFile])]
     return { rules: { ...others, temporary, readable: [...readable, ...opened] }, variables: gitFile === undefined ? {} : { GIT_CONFIG_GLOBAL: gitFile } }
   }

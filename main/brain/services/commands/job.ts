@@ -49,7 +49,7 @@ export class Job {
   }
 
   /** Looks at what the command does until it has ended, often at first. */
-  async follow(changed: () => Promise<void>): Promise<void> {
+  async follow(look: (hasChanged: boolean) => Promise<void>): Promise<void> {
     const ended = new AbortController()
     const { process } = this.command
     const onEnd = (): void => ended.abort()
@@ -58,10 +58,10 @@ export class Job {
     for (let waitMs = FIRST_LOOK_MS; !ended.signal.aborted; waitMs = Math.min(waitMs * 1.5, LONGEST_MS)) {
       await sleep(waitMs, ended.signal).catch(() => {})
       const ports = ended.signal.aborted ? [] : await this.#reachablePorts().catch(() => [])
-      if (lines === this.command.output.lines && isDeepStrictEqual(ports, this.#ports)) continue
+      const hasChanged = lines !== this.command.output.lines || !isDeepStrictEqual(ports, this.#ports)
       lines = this.command.output.lines
       this.#ports = ports
-      await changed()
+      await look(hasChanged)
     }
   }
 

@@ -3,6 +3,7 @@ import { upkeep } from '#store/upkeep.ts'
 
 import { type Brain, defineService } from '../../brain.ts'
 import { services as checkpointsOf } from '../checkpoints/index.ts'
+import { removeOldOutput } from '../commands/retention.ts'
 
 const firstMs = 10_000
 const betweenMs = 3_600_000
@@ -31,4 +32,5 @@ async function keepUp(brain: Brain): Promise<void> {
 async function* steps(brain: Brain): AsyncGenerator<void> {
   yield* upkeep(brain.store, brain.stopping)
   yield* checkpointsOf(brain).letGo()
+  yield* removeOldOutput(brain)
 }
