@@ -4,6 +4,7 @@ import type { SandboxRules } from '#platform/sandbox/sandbox.ts'
 
 import { defineService } from './brain.ts'
 import { runs } from './engine/runs.ts'
+import type { TestBot } from './testBot.ts'
 import { noLeave } from './tools/wants.ts'
 import { workplaceOf } from './tools/workplace.ts'
 
@@ -17,3 +18,20 @@ export const allowCommands = ({ isConfined = true } = {}) => defineService((brai
   }
   return {}
 }, { isFirst: true })
+
+/** Lets the model make one call, and gives what it got. */
+export async function callTool(bot: TestBot, tool: string, input: object): Promise<string> {
+  let result = ''
+  const done = new Promise<void>((resolve) => {
+    bot.server.answer = () => {
+      bot.server.answer = (request) => {
+        result = String(request.messages.findLast(({ role }) => role === 'tool')?.content)
+        resolve()
+        return ['Done']
+      }
+      return [{ tool, input }]
+    }
+  })
+  await Promise.all([bot.ask('Do it'), done])
+  return result
+}

@@ -8,6 +8,8 @@ const notAllowed: Partial<Record<PolicyReason, string>> = {
   readonly_workplace: 'This folder may only be read, so nothing ran. / 此文件夹只读，没有执行。',
   domain_not_allowed: 'This site is not among those that Bots may reach here, so nothing ran. / 此网站不在允许访问的范围内，没有执行。',
   privilege_escalation_denied: 'Bots never act as the administrator, so nothing ran. / Bot 不能以管理员身份操作，没有执行。',
+  outside_sandbox_strict: 'The settings let no command run outside the sandbox, so nothing ran. / 设置中不允许命令在隔离之外运行，没有执行。',
+  outside_sandbox_no_block: 'The sandbox has not stopped this very command here, so nothing ran. Run it in the sandbox first. / 隔离没有阻止过这条命令，没有执行。请先在隔离中运行。',
   vesk_manager_main_only: 'Only the main Bot can do this, so nothing ran. / 只有主 Bot 可以这样做，没有执行。',
   user_confirmation_required: 'This needs a person\'s word, and nobody can be asked here, so nothing ran. / 这一步需要用户确认，但此处无法询问，没有执行。',
   changed: 'What was to be done had changed before it was allowed, so nothing ran. Look again and retry. / 在获得允许之前情况已发生变化，没有执行。请重新查看后再试。',

@@ -29,6 +29,7 @@ export const commands = {
   timedOut: (ms: number): string =>
     `[The command took longer than ${seconds(ms)} and was stopped. Give it more time, or start it with background_command if it is to stay.]`,
   stopped: '[The command was stopped]',
+  blocked: '[The sandbox may be the reason: it opens the working folders and allowed sites only. If the command can do its work in no other way, call again with outside_sandbox, and the person is asked.]',
   omitted: (logPath: string): string => `[The middle of the output is left out here. All of it is in ${logPath}: read or search that file as you need.]`,
 
   running: ({ id, ports }: RunningCommand, logPath: string): string =>

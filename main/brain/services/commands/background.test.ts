@@ -12,28 +12,11 @@ import { openStore } from '#store/store.ts'
 
 import { startTestBot, type TestBot } from '../../testBot.ts'
 import { createDataFolder, startTestBrain } from '../../testBrain.ts'
-import { allowCommands } from '../../testCommands.ts'
+import { allowCommands, callTool } from '../../testCommands.ts'
 
 const { available } = await availability()
 
 type Changed = Payload<Events, 'backgroundCommands.changed'>
-
-/** Lets the model make one call, and gives what it got. */
-async function call(bot: TestBot, tool: string, input: object): Promise<string> {
-  let result = ''
-  const done = new Promise<void>((resolve) => {
-    bot.server.answer = () => {
-      bot.server.answer = (request) => {
-        result = String(request.messages.findLast(({ role }) => role === 'tool')?.content)
-        resolve()
-        return ['Done']
-      }
-      return [{ tool, input }]
-    }
-  })
-  await Promise.all([bot.ask('Do it'), done])
-  return result
-}
 
 const changed = (bot: TestBot, isAwaited: (command: Changed) => boolean): Promise<Changed> =>
   new Promise((resolve) => {
@@ -48,7 +31,7 @@ describe.runIf(available)('a command in the background', () => {
   it('is a server that the person reaches, reads and stops', async () => {
     await using bot = await startTestBot({ services: { permissions: allowCommands() } })
     const serving = changed(bot, ({ ports }) => ports.length > 0)
-    const text = await call(bot, 'background_command', { command: `python3 -c "
+    const text = await callTool(bot, 'background_command', { command: `python3 -c "
 import http.server, sys
 print('up', flush=True)
 http.server.test(http.server.SimpleHTTPRequestHandler, port=0, bind='127.0.0.1')"` })
@@ -65,7 +48,7 @@ http.server.test(http.server.SimpleHTTPRequestHandler, port=0, bind='127.0.0.1')
   it('tells its Bot of its end, which goes on with that', async () => {
     await using bot = await startTestBot({ services: { permissions: allowCommands() } })
     const { client } = bot.brain
-    const started = await call(bot, 'background_command', { command: 'until [ -e go ]; do sleep 0.05; done; echo finished; exit 4' })
+    const started = await callTool(bot, 'background_command', { command: 'until [ -e go ]; do sleep 0.05; done; echo finished; exit 4' })
     const [, id = ''] = /background as ([\w-]+)/.exec(started) ?? []
     const answered = new Promise((resolve) => client.on('chat.done', resolve))
     await writeFile(join(bot.dataDir, 'bots', bot.id, 'home', 'go'), '')
@@ -78,10 +61,10 @@ http.server.test(http.server.SimpleHTTPRequestHandler, port=0, bind='127.0.0.1')
 
   it('takes input, and is known to the run in which it ends', async () => {
     await using bot = await startTestBot({ services: { permissions: allowCommands() } })
-    const started = await call(bot, 'background_command', { command: 'read line; echo "got $line"' })
+    const started = await callTool(bot, 'background_command', { command: 'read line; echo "got $line"' })
     const [, id = ''] = /background as ([\w-]+)/.exec(started) ?? []
     const resumed = changed(bot, ({ continuation }) => continuation === 'resumed')
-    expect(await call(bot, 'write_stdin', { id, text: 'this\n', wait: 20 })).toMatch(/^got this\n\[Exit code 0/)
+    expect(await callTool(bot, 'write_stdin', { id, text: 'this\n', wait: 20 })).toMatch(/^got this\n\[Exit code 0/)
     expect((await resumed).continuationRunId).toBe((await bot.brain.client.call('chat.history', { botId: bot.id })).at(-1)?.runId)
   })
 
@@ -91,7 +74,7 @@ http.server.test(http.server.SimpleHTTPRequestHandler, port=0, bind='127.0.0.1')
     client.on('chat.tool', ({ runId, toolCallId, output }) => {
       if (output) void client.call('foregroundCommands.promote', { botId: bot.id, runId, toolCallId })
     })
-    expect(await call(bot, 'run_command', { command: 'echo begun; sleep 97.25' })).toMatch(/^The person moved.*\nbegun\n\[It runs in the background/s)
+    expect(await callTool(bot, 'run_command', { command: 'echo begun; sleep 97.25' })).toMatch(/^The person moved.*\nbegun\n\[It runs in the background/s)
     expect(await client.call('backgroundCommands.page', { state: 'running' })).toMatchObject([{ promoted: true }])
   })
 })

@@ -87,6 +87,7 @@ export class CommandOutput {
 export class Command {
   readonly id = randomUUID()
   readonly origin: CommandOrigin
+  readonly isConfined: boolean
   /** As the model wrote it, without secrets. */
   readonly line: string
   readonly startedAt = new Date()
@@ -96,8 +97,9 @@ export class Command {
   readonly ended: Promise<CommandEnd>
   #stopReason: BackgroundStopReason | undefined
 
-  constructor(origin: CommandOrigin, line: string, output: CommandOutput, process: SandboxedCommand) {
+  constructor(origin: CommandOrigin, isConfined: boolean, line: string, output: CommandOutput, process: SandboxedCommand) {
     this.origin = origin
+    this.isConfined = isConfined
     this.line = line
     this.output = output
     this.process = process

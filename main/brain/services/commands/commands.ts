@@ -8,6 +8,7 @@ import type { ToolCall } from '../../tools/tool.ts'
 import { commands as words } from '../../words/commands.ts'
 import { services as factsOf } from '../facts/index.ts'
 import { Background } from './background.ts'
+import { BlockedCommands } from './blocked.ts'
 import { Command, type CommandOrigin, CommandOutput } from './command.ts'
 import { CommandLog } from './commandLog.ts'
 import { CommandEnvironment } from './environment.ts'
@@ -25,6 +26,7 @@ export interface CommandOrder {
 /** All commands that Bots run. */
 export class Commands {
   readonly background: Background
+  readonly blocked: BlockedCommands
   readonly foreground: Foreground
   readonly leftovers: Leftovers
   readonly #brain: Brain
@@ -35,6 +37,7 @@ export class Commands {
     this.#brain = brain
     this.#environment = new CommandEnvironment(brain)
     this.leftovers = new Leftovers(brain)
+    this.blocked = new BlockedCommands(brain)
     this.background = new Background(brain)
     this.foreground = new Foreground(brain, (botId) => this.background.hasRoom(botId))
     factsOf(brain).addState((run) => words.state(this.background.stateFor(run)))
@@ -59,7 +62,7 @@ export class Commands {
       await output.finish()
       throw error
     })
-    const command = new Command(origin, this.#brain.store.redact(line), output, process)
+    const command = new Command(origin, rules !== undefined, this.#brain.store.redact(line), output, process)
     this.#running.add(command)
     this.#record(command, cwd)
     return command

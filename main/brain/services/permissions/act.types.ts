@@ -5,7 +5,7 @@ import type { Category } from '#contract/permissions/category.ts'
 import type { Isolation, PermissionsSettings } from '#contract/permissions/settings.ts'
 import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
 
-import type { WantedConnection, WantedSend } from '../../tools/wants.ts'
+import type { WantedCommand, WantedConnection, WantedSend } from '../../tools/wants.ts'
 import type { Place } from './places.ts'
 
 interface CommandAct {
@@ -22,6 +22,7 @@ interface CommandAct {
   readonly removesRoot: boolean
   readonly isBackground: boolean
   readonly usesNetwork: boolean
+  readonly outside: WantedCommand['outside']
 }
 
 /** One thing that a call touches, by what it really is and not by what it is called. */
@@ -51,6 +52,8 @@ export interface Circumstances {
   /** Sites that may be read for the rest of the conversation, or all public ones for the task. */
   readonly readableSites: ReadonlySet<string> | 'public'
   readonly isolation: Isolation
+  /** The person named commands that are to run outside the sandbox, or lets none do so that it has stopped. */
+  readonly exceptions: { readonly isStrict: boolean; readonly commands: readonly string[] }
   readonly isPlanning: boolean
   /** The call changes nothing, whatever its arguments are. */
   readonly onlyReads: boolean

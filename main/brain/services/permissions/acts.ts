@@ -57,7 +57,7 @@ function isPublic(url: string): boolean {
   }
 }
 
-async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false }: WantedCommand, places: Places): Promise<Act[]> {
+async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false, outside }: WantedCommand, places: Places): Promise<Act[]> {
   const cwd = await realTarget(resolve(places.workplace.primary, wantedFolder))
   const analysis = await analyzeCommand(line, { cwd, home: homedir() })
   const [reads, writes] = await Promise.all([analysis.reads, analysis.writes].map((paths) => Promise.all(paths.map(async (path) => realTarget(path.replace(/\/\*$/, ''))))))
@@ -74,6 +74,7 @@ async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false
     removesRoot: analysis.deletes.some((path) => [...places.workplace.writable, ...places.workplace.readonly].some((root) => isInside(path.replace(/\/\*$/, ''), root))),
     isBackground,
     usesNetwork: usesNetwork || analysis.network,
+    outside,
   }
   return [command, ...analysis.domains.map((host): Act => siteAct(`https://${host}`, false))]
 }

@@ -27,8 +27,9 @@ const TITLES: Readonly<Record<Category, Bilingual<string>>> = {
 }
 const PAID: Bilingual<string> = { zh: '使用付费模型', en: 'Use a paid model' }
 
-export function cardText(category: Category, acts: readonly Act[]): Bilingual<ApprovalText> {
-  const facts = acts.flatMap(factsOf)
+/** `runsOutside`: without the sandbox. */
+export function cardText(category: Category, acts: readonly Act[], runsOutside = false): Bilingual<ApprovalText> {
+  const facts = [...acts.flatMap(factsOf), ...(runsOutside ? [warning('outside_sandbox')] : [])]
   const titles = acts.some(({ kind }) => kind === 'paidModel') ? PAID : TITLES[category]
   return { zh: { title: titles.zh, facts }, en: { title: titles.en, facts } }
 }
@@ -72,6 +73,6 @@ function commandFacts({ analysis, cwd, outsideReads, outsideWrites, isBackground
   ]
 }
 
-const dangers: ReadonlySet<string> = new Set([...DANGERS, 'remove_workplace_root'])
+const dangers: ReadonlySet<string> = new Set([...DANGERS, 'remove_workplace_root', 'outside_sandbox'])
 
 const warning = (value: ApprovalWarning): ApprovalFact => ({ kind: 'warning', value, ...(dangers.has(value) && { risk: 'danger' }) })

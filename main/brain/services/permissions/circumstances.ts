@@ -16,6 +16,7 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
   const categories = [...new Set(acts.map(({ category }) => category))]
   const sources = categories.filter((category) => overrides[category] !== undefined).map((category): [Category, 'bot' | 'group'] => [category, groupId === null ? 'bot' : 'group'])
   const { autoApprovedAt, sites } = store.topicPermissions.get(topicId)
+  const { strictSandbox = false, sandboxOutsideCommands = [] } = store.settings.get()
   return {
     settings: store.permissions.effective(scope),
     sources: Object.fromEntries(sources),
@@ -23,6 +24,7 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
     preauthorized: routine?.preauthorized ?? [],
     readableSites: readsPublicSites ? 'public' : new Set(sites),
     isolation: await isolationOf(brain),
+    exceptions: { isStrict: strictSandbox, commands: sandboxOutsideCommands },
     isPlanning: store.executionSettings.get({ botId: bot.id, conversationId: topicId }).mode === 'plan',
     onlyReads: tool.attributes.readOnly,
     autoApproves: autoApprovedAt !== null,

@@ -13,7 +13,7 @@ const places = new Places(
 )
 const usual: Circumstances = {
   settings: { levels: DEFAULT_LEVELS, network: { allowAll: true, domains: [] } }, sources: {}, grants: [], preauthorized: [], readableSites: new Set(),
-  isolation: { available: true }, isPlanning: false, onlyReads: false, autoApproves: false, isMainBot: false, confirmsEverySend: false,
+  isolation: { available: true }, isPlanning: false, exceptions: { isStrict: false, commands: [] }, onlyReads: false, autoApproves: false, isMainBot: false, confirmsEverySend: false,
 }
 const level = (levels: Partial<typeof DEFAULT_LEVELS>): Partial<Circumstances> => ({ settings: { ...usual.settings, levels: { ...DEFAULT_LEVELS, ...levels } } })
 const grant = (category: Circumstances['grants'][number]['category'], scope: Circumstances['grants'][number]['scope']): Partial<Circumstances> => ({ grants: [{ category, scope }] })
@@ -31,6 +31,8 @@ const work = grant('write_file', { kind: 'workplace', root: '/project' })
 const npm = grant('run_command', { kind: 'programs', programs: ['npm'], root: '/project' })
 const auto = { autoApproves: true }
 
+const outside = (exceptions: Partial<Circumstances['exceptions']>): Partial<Circumstances> => ({ exceptions: { ...usual.exceptions, ...exceptions } })
+
 test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<Circumstances>, string]>([
   [reading, file('a'), {}, 'allow inside_workplace'],
   [reading, file('/books/a'), {}, 'allow inside_workplace'],
@@ -44,6 +46,13 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [reading, file('/home/me/.ssh/id'), grant('read_file', { kind: 'folder', path: '/home/me' }), 'deny protected_path'],
   [reading, file('/home/me/.codex/auth'), level({ read_ai_config: 'always' }), 'ask read_ai_config_once'],
   [reading, file('/data/veskbot.db'), {}, 'deny protected_path'],
+
+  [running, run('npm publish', { outside: { wasStopped: true } }), {}, 'ask outside_sandbox_once'],
+  [running, run('npm publish', { outside: { wasStopped: false } }), auto, 'deny outside_sandbox_no_block'],
+  [running, run('npm publish', { outside: { wasStopped: true } }), outside({ isStrict: true }), 'deny outside_sandbox_strict'],
+  [running, run('cat /home/me/.ssh/id', { outside: { wasStopped: true } }), {}, 'deny protected_path'],
+  [running, run('npm publish --dry-run'), outside({ commands: ['npm publish'] }), 'ask sandbox_outside_command'],
+  [running, run('npm publish; rm a'), outside({ commands: ['npm publish'] }), 'ask confirmation_required'],
 
   [writing, change('a'), {}, 'ask confirmation_required'],
   [writing, change('a'), level({ write_file: 'always' }), 'allow inside_workplace'],

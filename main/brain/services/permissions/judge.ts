@@ -8,6 +8,7 @@ import { DANGERS } from '#platform/commandLine/analyze.ts'
 
 import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
 import { covers, lastingScope } from './grants.ts'
+import { outsideCase } from './outside.ts'
 import { actionRules, commandRules, placeRules, type Rule, sendRules, siteRules } from './rules.ts'
 import { isListed } from './sites.ts'
 
@@ -92,12 +93,15 @@ function ruleFor(act: Act, around: Circumstances): Rule {
   }
 }
 
-function commandCase(act: ActOf<'command'>, { settings, isolation }: Circumstances): keyof typeof commandRules {
+function commandCase(act: ActOf<'command'>, around: Circumstances): keyof typeof commandRules {
+  const { settings, isolation } = around
   const { analysis } = act
   if (analysis.warnings.includes('privilege_escalation')) return 'asAdministrator'
   if (act.closed.length > 0) return 'touchesClosed'
   if (analysis.writes.length > 0 && settings.levels.write_file === 'never') return 'writesDenied'
   if (act.usesNetwork && settings.levels.web === 'never') return 'networkDenied'
+  const outside = outsideCase(act, around)
+  if (outside) return outside
   if (act.removesRoot || analysis.warnings.some((warning) => DANGERS.has(warning))) return 'dangerous'
   if (!isolation.available && !isolation.windowsYoloConsent) return 'notIsolated'
   if (act.outsideWrites.length > 0) return 'writesOutside'

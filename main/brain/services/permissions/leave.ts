@@ -9,6 +9,7 @@ import { type Leave, noLeave } from '../../tools/wants.ts'
 import type { Act, ActOf, Circumstances } from './act.types.ts'
 import { siteAct } from './acts.ts'
 import { judge } from './judge.ts'
+import { outsideCase } from './outside.ts'
 import type { Places } from './places.ts'
 import { siteName } from './sites.ts'
 
@@ -37,7 +38,7 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
     },
     async command() {
       if (!command || (await realTarget(command.cwd)) !== command.cwd) throw new ExecError('authorization_changed')
-      if (!around.isolation.available) return { cwd: command.cwd, rules: undefined }
+      if (!around.isolation.available || outsideCase(command, around)) return { cwd: command.cwd, rules: undefined }
       const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened] }, sites, places, around)
       return { cwd: command.cwd, rules: { ...rules, ...(network && { network: { ...network, onRefused } }) } }
     },

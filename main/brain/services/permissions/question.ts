@@ -18,8 +18,9 @@ export function questionFor(
 ): NewApproval | undefined {
   if (messageId === undefined) return undefined
   const { bot, topicId, routine, cause } = request
-  const { category, risk, grantScope, explanation } = judgement
-  const localized = text ?? cardText(category, acts)
+  const { category, risk, grantScope, explanation, reason } = judgement
+  const runsOutside = reason === 'outside_sandbox_once' || reason === 'sandbox_outside_command'
+  const localized = text ?? cardText(category, acts, runsOutside)
   const command = acts.find((act) => act.kind === 'command')
   const send = acts.find((act) => act.kind === 'send')
   const site = acts.find((act) => act.kind === 'site')
@@ -31,7 +32,8 @@ export function questionFor(
     title: localized.en.title, facts: localized.en.facts, localized, explanation: [...explanation], isolation,
     expiresAt: new Date(Date.now() + CARD_MS).toISOString(),
     ...(routine && { source: routine.source, routineRunId: routine.runId }),
-    ...(command && { command: command.line, canAddWritableFolder: isolation.available && !routine }),
+    ...(command && { command: command.line, canAddWritableFolder: isolation.available && !routine && !runsOutside }),
+    ...(runsOutside && { directRunRemember: false as const }),
     ...(site && !command && { url: site.origin, domain: site.host }),
     ...(onlyReadsSite && (cause?.taskId ? { taskWebRead: true as const } : { conversationWebDomain: site.host })),
     ...(canRemember && { grantScope }),

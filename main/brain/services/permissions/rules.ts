@@ -55,6 +55,11 @@ export const commandRules = {
   /** Commands get around no other level that is "never". */
   writesDenied: { axis: 'category', code: 'permission_never', effect: 'deny' },
   networkDenied: { axis: 'boundary', code: 'domain_not_allowed', effect: 'deny' },
+  /** Outside the sandbox a command may do all that the person may. */
+  outsideStrict: { axis: 'boundary', code: 'outside_sandbox_strict', effect: 'deny' },
+  outsideNoBlock: { axis: 'boundary', code: 'outside_sandbox_no_block', effect: 'deny' },
+  outsideOnce: { axis: 'danger', code: 'outside_sandbox_once', effect: 'ask', risk: 'danger' },
+  outsideCommand: { axis: 'danger', code: 'sandbox_outside_command', effect: 'ask', risk: 'danger' },
   dangerous: { axis: 'danger', code: 'dangerous_operation', effect: 'ask', risk: 'danger' },
   notIsolated: { axis: 'boundary', code: 'isolation_unavailable', effect: 'ask' },
   /** Where the person agreed that automatic approval counts for these. */

@@ -18,9 +18,17 @@ export const tools = {
     schema: z.strictObject({
       command: z.string().trim().min(1).max(MAX_COMMAND),
       cwd: z.string().min(1).max(MAX_PATH_LENGTH).optional(),
+      outside_sandbox: z.boolean().optional().describe('Ask the person to run it without the sandbox, after that has stopped this same command'),
       timeout: z.number().positive().max(MAX_SECONDS).optional().describe('Seconds'),
     }),
-    policy: { category: 'run_command', operation: 'run', wants: ({ command, cwd }) => ({ command: { line: command, cwd } }) },
+    policy: {
+      category: 'run_command',
+      operation: 'run',
+      wants({ command: line, cwd, outside_sandbox: isOutside }, brain, { request: { topicId } }) {
+        const outside = isOutside ? { wasStopped: commandsOf(brain).blocked.has({ conversationId: topicId }, line) } : undefined
+        return { command: { line, cwd, outside } }
+      },
+    },
     attributes: { readOnly: false },
     parallel: true,
   }, (brain, run) => async ({ command: line, timeout = DEFAULT_SECONDS }, call) => {
@@ -35,10 +43,13 @@ export const tools = {
     }
     const end = await command.ended
     const { output, omitted } = command.output.take()
+    const mayRunOutside = command.isConfined && !end.stopped && end.exitCode !== 0 && commands.blocked.judge(command.origin, line, output)
+    const stopped = command.stopReason === 'time_limit' ? words.timedOut(timeout * 1000) : words.stopped
     const text = [
       output.trimEnd(),
       omitted > 0 && words.omitted(command.output.log.path),
-      !end.stopped ? words.ended(end) : command.stopReason === 'time_limit' ? words.timedOut(timeout * 1000) : words.stopped,
+      end.stopped ? stopped : words.ended(end),
+      mayRunOutside && words.blocked,
     ].filter(Boolean).join('\n')
     return { content: [{ type: 'text', text }], isError: end.stopped, details: { exitCode: end.exitCode } }
   }),
