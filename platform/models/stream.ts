@@ -30,6 +30,8 @@ export type StopReason = 'stop' | 'length' | 'tools' | 'refused'
 /** What arrives of a reply: its text and thoughts as they are written, and at the end the whole of it. */
 export type ModelPiece =
   | { readonly type: 'text' | 'thinking'; readonly text: string }
+  /** So much of a long call's arguments is written. */
+  | { readonly type: 'toolInput'; readonly name: string; readonly characters: number }
   | { readonly type: 'toolCall'; readonly call: ToolCallPart }
   | { readonly type: 'end'; readonly message: AssistantMessage; readonly stopReason: StopReason; readonly usage: TokenUsage }
 
@@ -59,8 +61,12 @@ export async function* streamModel(request: ModelRequest): AsyncGenerator<ModelP
 const declare = ({ name, description, parameters }: ModelTool): LanguageModelV3FunctionTool =>
   ({ type: 'function', name, description, inputSchema: parameters })
 
+/** Few people would follow each character. */
+const TOLD_EVERY = 200
+
 async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): AsyncGenerator<ModelPiece, void, undefined> {
   const reply = new ReplyBuilder()
+  const inputs = new Map<string, { readonly name: string; characters: number; told: number }>()
   for await (const part of stream) {
     switch (part.type) {
       case 'text-start':
@@ -76,6 +82,18 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
         const type = part.type === 'text-delta' ? 'text' : 'thinking'
         reply.note(part.id, type, part.providerMetadata, part.delta)
         if (part.delta) yield { type, text: part.delta }
+        break
+      }
+      case 'tool-input-start':
+        inputs.set(part.id, { name: part.toolName, characters: 0, told: 0 })
+        break
+      case 'tool-input-delta': {
+        const input = inputs.get(part.id)
+        if (!input) break
+        input.characters += part.delta.length
+        if (input.characters - input.told < TOLD_EVERY) break
+        input.told = input.characters
+        yield { type: 'toolInput', name: input.name, characters: input.characters }
         break
       }
       case 'tool-call':

@@ -6,6 +6,7 @@ import type { Run } from '#contract/runs/run.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import type { Brain } from '../brain.ts'
+import type { Doing } from './doing.ts'
 import type { Outlet, RunEnd, RunState, ToolNews } from './outlet.ts'
 
 /** Names a reply to everybody who follows it. */
@@ -78,6 +79,20 @@ class ChatOutlet implements Outlet {
 
   running(state: RunState = {}): void {
     this.#brain.emit('chat.status', { ...this.#route, state: 'running', ...state })
+  }
+
+  doing(doing: Doing): void {
+    switch (doing.phase) {
+      case 'waiting_model':
+        return this.#brain.emit('chat.activity', { ...this.#route, phase: doing.phase })
+      case 'preparing_tool':
+        return this.#brain.emit('chat.activity', { ...this.#route, ...doing })
+      case 'executing_tool':
+        return this.#brain.emit('chat.activity', { ...this.#route, phase: doing.phase, tool: doing.tool })
+      // The text tells enough.
+      case 'writing':
+        return this.#brain.emit('chat.activity', { ...this.#route, phase: 'clear' })
+    }
   }
 
   write(text: string): void {

@@ -5,6 +5,8 @@ import type { ModelPreference } from '#contract/providers/modelReference.ts'
 import type { TokenUsage } from '#platform/models/stream.ts'
 import type * as z from 'zod'
 
+import type { Doing } from './doing.ts'
+
 export type RunEnd = { readonly stopReason: string; readonly model: ModelPreference } & (
   | { readonly status: 'done'; readonly tokens?: TokenUsage }
   | { readonly status: 'error' | 'aborted'; readonly code: AgentErrorCode }
@@ -29,6 +31,7 @@ export interface Outlet {
   open(): void
   /** The run works. */
   running(state?: RunState): void
+  doing(doing: Doing): void
   write(text: string): void
   /** What is written next is a new part. */
   endPart(): void
@@ -55,6 +58,6 @@ export function silentOutlet(): Outlet {
     write: (piece) => {
       text += piece
     },
-    open: ignore, running: ignore, endPart: ignore, tool: ignore, show: ignore, answer: ignore, store: ignore, close: ignore,
+    open: ignore, running: ignore, doing: ignore, endPart: ignore, tool: ignore, show: ignore, answer: ignore, store: ignore, close: ignore,
   }
 }

@@ -3,6 +3,7 @@ import type { Message } from '#contract/chat/message.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import type { AgentInput } from '#platform/agent/run.ts'
+import type { Emitter } from '#platform/base/event.ts'
 import { isDiskFull } from '#platform/base/systemError.ts'
 import { sleep } from '#platform/base/wait.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
@@ -13,6 +14,7 @@ import type { Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { Additions } from './additions.ts'
 import { agentErrorCode } from './agentError.ts'
+import type { Doing } from './doing.ts'
 import type { Outlet, RunEnd } from './outlet.ts'
 import type { RunRequest } from './runContext.ts'
 import type { ModelChoice } from './runModel.ts'
@@ -32,6 +34,8 @@ export interface StoredRun {
 export type RunResult = RunEnd & { readonly text: string }
 
 const STORE_RETRY_MS = 1000
+
+const writing: Doing = { phase: 'writing' }
 
 /** Ends a run before its model thinks that it is done. */
 class Finished extends Error {
@@ -56,6 +60,7 @@ export class Run {
   readonly #sessions: Sessions
   readonly #stored: StoredRun
   readonly #additions: Additions
+  readonly #changed: Pick<Emitter<Run>, 'fire'>
   readonly #stop = new AbortController()
   readonly #resolve: (result: RunResult) => void
   /** The part of the reply that is being written: its end is held back while it may be the beginning of a secret. */
@@ -64,8 +69,10 @@ export class Run {
   #hasStarted: boolean
   #isAnnounced = false
   #hasEnded = false
+  #doing: Doing | undefined
 
-  constructor(brain: Brain, sessions: Sessions, stored: StoredRun) {
+  /** `changed` hears when it does something else. */
+  constructor(brain: Brain, sessions: Sessions, stored: StoredRun, changed: Pick<Emitter<Run>, 'fire'>) {
     const { record, outlet, hasStarted } = stored
     this.id = record.id
     this.kind = record.kind
@@ -75,12 +82,18 @@ export class Run {
     this.#brain = brain
     this.#sessions = sessions
     this.#stored = stored
+    this.#changed = changed
     this.#additions = new Additions(brain.store, (message) => outlet.show(message))
     this.#hasStarted = hasStarted
     this.#part = brain.redactor.stream()
     const { promise, resolve } = Promise.withResolvers<RunResult>()
     this.ended = promise
     this.#resolve = resolve
+  }
+
+  /** What it does now; nothing before it has begun. */
+  get doing(): Doing | undefined {
+    return this.#doing
   }
 
   get hasEnded(): boolean {
@@ -132,8 +145,14 @@ export class Run {
         ...this.#stored,
         onPiece: (piece) => {
           this.announce()
-          if (piece.type === 'text') this.#write(this.#part.push(piece.text))
-          else if (piece.type === 'toolCall') this.#endPart()
+          if (piece.type === 'text') {
+            this.#begin(writing)
+            this.#write(this.#part.push(piece.text))
+          } else if (piece.type === 'toolInput') {
+            this.#begin({ phase: 'preparing_tool', tool: piece.name, characters: piece.characters })
+          } else if (piece.type === 'toolCall') {
+            this.#endPart()
+          }
         },
         takeInput: (at) => {
           const input = this.#additions.take(at)
@@ -145,6 +164,7 @@ export class Run {
           return input
         },
         finish: (reason) => this.#stop.abort(new Finished(reason)),
+        begin: (doing) => this.#begin(doing),
       }, signal)
       this.#report()
       await this.#end({ status: 'done', stopReason, tokens: usage })
@@ -155,6 +175,13 @@ export class Run {
       this.#report(error)
       await this.#end({ status: 'error', code: this.#log(error) })
     }
+  }
+
+  #begin(doing: Doing): void {
+    if (doing === this.#doing) return
+    this.#doing = doing
+    this.outlet.doing(doing)
+    this.#changed.fire(this)
   }
 
   #write(text: string): void {

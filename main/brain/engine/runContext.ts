@@ -10,6 +10,7 @@ import type { ModelMessage } from '#platform/models/message.ts'
 import type { GroupContext } from '../extensions/context/groupContext.ts'
 import type { Tool, Tools } from '../tools/tool.ts'
 import type { Permit } from './authorization.ts'
+import type { Doing } from './doing.ts'
 import type { Outlet } from './outlet.ts'
 import type { ModelChoice, RunModel } from './runModel.ts'
 
@@ -67,4 +68,6 @@ export interface RunContext {
   readonly signal: AbortSignal
   /** Ends the run as done, for this reason. */
   readonly finish: (stopReason: string) => void
+  /** Says what the run does from now on. */
+  readonly begin: (doing: Doing) => void
 }

@@ -19,6 +19,7 @@ class Runs {
   readonly #queue = new WorkQueue()
   readonly #active = new Map<string, Run>()
   readonly #started: Emitter<Run>
+  readonly #changed: Emitter<Run>
   readonly #ended: Emitter<{ readonly run: Run; readonly result: RunResult }>
   /** Whoever knows the permissions puts itself here. */
   authorize: Authorize = refuseAll
@@ -28,12 +29,18 @@ class Runs {
     this.#sessions = new Sessions(brain)
     const failed = (error: unknown): void => logFault(brain, { module: 'run', event: 'run_listener_failed' }, error)
     this.#started = new Emitter(failed)
+    this.#changed = new Emitter(failed)
     this.#ended = new Emitter(failed)
     brain.onStop(() => this.#stop())
   }
 
   get onStarted(): Event<Run> {
     return this.#started.event
+  }
+
+  /** A run does something else than before. */
+  get onChanged(): Event<Run> {
+    return this.#changed.event
   }
 
   /** The run's end is stored and told by then. */
@@ -60,7 +67,7 @@ class Runs {
       })
       const outlet = request.outlet(record)
       const hasStarted = !this.#queue.isBusy(sessionFile(topicId, bot.id)) && startStored(this.#brain, record)
-      const run = new Run(this.#brain, this.#sessions, { record, request, model, outlet, hasStarted })
+      const run = new Run(this.#brain, this.#sessions, { record, request, model, outlet, hasStarted }, this.#changed)
       store.database.afterCommit(() => this.#enqueue(run))
       return run
     })
@@ -74,6 +81,11 @@ class Runs {
   /** Those that work or wait for their turn. */
   get active(): readonly Run[] {
     return [...this.#active.values()]
+  }
+
+  /** All that have not ended, oldest first. */
+  list(): Run[] {
+    return [...this.#active.values()].filter(({ hasEnded }) => !hasEnded)
   }
 
   find(runId: string): Run | undefined {

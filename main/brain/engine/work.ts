@@ -11,17 +11,17 @@ import type { RunContext } from './runContext.ts'
 import { resolveModel } from './runModel.ts'
 import type { Sessions } from './sessions.ts'
 
-interface Job extends StoredRun, Required<Pick<AgentRun, 'onPiece' | 'takeInput'>>, Pick<RunContext, 'finish'> {}
+interface Job extends StoredRun, Required<Pick<AgentRun, 'onPiece' | 'takeInput'>>, Pick<RunContext, 'finish' | 'begin'> {}
 
 /** Lets the Bot do what its run was started for, in the session of its topic. */
 export async function work(brain: Brain, sessions: Sessions, job: Job, signal: AbortSignal): Promise<AgentResult> {
-  const { record, request, outlet, onPiece, takeInput, finish } = job
+  const { record, request, outlet, onPiece, takeInput, finish, begin } = job
   // The key ring may take long to answer, and a stop must not wait for it.
   await untilAborted(networkOf(brain).ready(), signal)
   const model = await untilAborted(resolveModel(brain, job.model), signal)
   const session = await sessions.open(record, request)
   const tools = offeredTools(brain, request)
-  const extensions = loadExtensions(brain, { id: record.id, request, model, session, outlet, tools, permits: new Map(), signal, finish })
+  const extensions = loadExtensions(brain, { id: record.id, request, model, session, outlet, tools, permits: new Map(), signal, finish, begin })
   const sections = promptSections(request.bot)
   request.prompt?.(sections)
   try {

@@ -6,7 +6,7 @@ import { errorCode } from '#platform/base/systemError.ts'
 import type { RedactedStream } from '../../../log/namedRedaction.ts'
 import type { ToolNews } from '../../engine/outlet.ts'
 import { defineExtension } from '../extension.ts'
-import { summaryOf } from './summaryOf.ts'
+import { summaryOf, targetOf } from './summaryOf.ts'
 
 /** What tools that run a program tell of its end. */
 const ExitSchema = z.looseObject({ exitCode: z.int().nullable().optional() }).catch({})
@@ -19,7 +19,7 @@ interface Step {
 }
 
 /** Shows and stores each tool call of a run, from the moment that the model wants it to its outcome. */
-export const extensions = defineExtension((api, { store, logger, redactor }, { id: runId, outlet }) => {
+export const extensions = defineExtension((api, { store, logger, redactor }, { id: runId, outlet, begin }) => {
   const open = new Map<string, Step>()
   /** What a tool did counts, also when nobody can write it down. */
   const write = <Result>(work: () => Result): Result | undefined => {
@@ -56,7 +56,9 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
     outlet.tool({ ...shown, phase: 'start' })
   })
   api.on('tool_refused', ({ call }) => end(call.id, 'blocked'))
+  api.on('turn_start', () => begin({ phase: 'waiting_model' }))
   api.on('tool_execution_start', ({ call }) => {
+    begin({ phase: 'executing_tool', tool: call.name, target: store.redact(targetOf(call.input)) })
     const recordId = open.get(call.id)?.recordId
     if (recordId) write(() => store.toolCalls.update(recordId, { status: 'running' }))
   })

@@ -6,6 +6,7 @@ import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
+import { services as live } from '../live/index.ts'
 import type { Judgement } from './act.types.ts'
 
 /** How a card ended, and who ended it. */
@@ -57,6 +58,7 @@ export class Cards {
     this.#waiting.set(card.id, { card, judgeAgain, end: resolve, opened })
     this.#watch(card, run)
     this.#brain.emit('approval.requested', card)
+    live(this.#brain).refresh()
     this.#record(card, 'approval.requested', {})
     try {
       return { id: card.id, status: await untilAborted(promise, signal), opened }
@@ -94,6 +96,7 @@ export class Cards {
         clearTimeout(this.#deadlines.get(id))
         this.#deadlines.delete(id)
         this.#brain.emit('approval.resolved', { id, status, remembered, ...(superseded && { superseded }) })
+        live(this.#brain).refresh()
         this.#waiting.get(id)?.end(status)
       })
       return card
