@@ -17,7 +17,7 @@ test('what was written, moved, removed and made is found, with what it was', asy
   for (const name of ['same', 'written', 'gone', 'mode']) await writeFile(file(name), name)
   await writeFile(file('large'), Buffer.alloc(5_000_000))
 
-  await observing.call('begin', { id: 'run', folders: [folder], named: [] })
+  await observing.call('begin', { id: 'run', folders: [folder], named: [], startsAt: Infinity })
   await writeFile(file('written'), 'new')
   await utimes(file('written'), 0, 0)
   await writeFile(file('same'), 'same')
@@ -40,14 +40,21 @@ test('what was written, moved, removed and made is found, with what it was', asy
   ])
 
   // Two at the same time tell of each change once.
-  for (const _ of [1, 2]) await observing.call('begin', { id: 'run', folders: [folder], named: [] })
+  for (const _ of [1, 2]) await observing.call('begin', { id: 'run', folders: [folder], named: [], startsAt: Infinity })
   await writeFile(file('one'), '')
   expect(await observing.call('end', { id: 'run' })).toHaveLength(1)
   await writeFile(file('two'), '')
   expect(await observing.call('end', { id: 'run' })).toMatchObject([{ path: file('two') }])
 
+  // Work that began before anybody looked is noticed, though not what there was before it.
+  const startsAt = Date.now()
+  await writeFile(file('two'), 'new')
+  await utimes(file('two'), 1, 1)
+  await observing.call('begin', { id: 'late', folders: [folder], named: [], startsAt })
+  expect(await observing.call('end', { id: 'late' })).toMatchObject([{ path: file('two'), kind: 'modify', before: undefined }])
+
   // What happened between two commands is nobody's change.
   await writeFile(file('same'), 'by the person')
-  await observing.call('begin', { id: 'run', folders: [folder], named: [] })
+  await observing.call('begin', { id: 'run', folders: [folder], named: [], startsAt: Infinity })
   expect(await observing.call('end', { id: 'run' })).toEqual([])
 })

@@ -22,10 +22,13 @@ export interface Beginning {
   readonly folders: readonly string[]
   /** Files and folders that the work names, whose contents are kept first. */
   readonly named: readonly string[]
+  /** When the work begins, even if nobody has looked by then. */
+  readonly startsAt: number
 }
 
 interface KeptFile extends ObservedVersion {
   readonly stamp: string
+  readonly changedAt: number
 }
 
 /** Folders as they were before the work that goes on in them. */
@@ -53,18 +56,18 @@ const CLOCK_MS = 20
 const sights = new Map<string, Sight>()
 
 /** Looks at the folders before something works in them. Without this, nobody could tell later what is gone. */
-function begin({ id, folders, named }: Beginning): void {
+function begin({ id, folders, named, startsAt }: Beginning): void {
   const last = sights.get(id)
   if (last && last.open > 0) {
     last.open++
     return
   }
-  const sight: Sight = { folders, names: new Map(), kept: new Map(), since: Date.now() - CLOCK_MS, isWhole: true, open: 1 }
+  const sight: Sight = { folders, names: new Map(), kept: new Map(), since: Math.min(Date.now(), startsAt) - CLOCK_MS, isWhole: true, open: 1 }
   const deadline = Date.now() + MAX_READ_MS
   let room = MAX_KEPT
   const keep = (path: string): boolean => {
     const file = sight.kept.has(path) ? undefined : readFile(path, room, last?.kept.get(path))
-    if (file) sight.kept.set(path, file)
+    if (file && file.changedAt < startsAt) sight.kept.set(path, file)
     room -= file?.bytes.length ?? 0
     return room > 0 && Date.now() < deadline
   }
@@ -157,7 +160,7 @@ function readFile(path: string, room: number, last?: KeptFile): KeptFile | undef
     const stats = lstatSync(path)
     if (!stats.isFile() || stats.size > Math.min(room, MAX_KEPT_FILE)) return undefined
     const stamp = [stats.ino, stats.size, stats.mtimeMs, stats.ctimeMs].join(':')
-    return last?.stamp === stamp ? last : { stamp, mode: stats.mode & 0o777, bytes: readFileSync(path) }
+    return last?.stamp === stamp ? last : { stamp, changedAt: stats.ctimeMs, mode: stats.mode & 0o777, bytes: readFileSync(path) }
   } catch {
     return undefined
   }

@@ -141,11 +141,11 @@ export class FileCheckpointsRepo {
     return idle.slice(0, expired).map(({ id, botId }) => ({ id, botId }))
   }
 
-  /** Whether anything still refers to what files held before and after a run. */
+  /** Whether anything still refers to what files held before and after a run. With its conversation, a run is forgotten. */
   needsVersions(runId: string): boolean {
     const row = this.#database.get<{ isNeeded: number }>(
-      `SELECT EXISTS (SELECT 1 FROM run_file_changes WHERE run_id = ?1)
-        OR EXISTS (SELECT 1 FROM file_checkpoints WHERE run_id = ?1 AND state <> 'expired') AS isNeeded`,
+      `SELECT EXISTS (SELECT 1 FROM runs WHERE id = ?1) AND (EXISTS (SELECT 1 FROM run_file_changes WHERE run_id = ?1)
+        OR EXISTS (SELECT 1 FROM file_checkpoints WHERE run_id = ?1 AND state <> 'expired')) AS isNeeded`,
       runId,
     )
     return row?.isNeeded === 1

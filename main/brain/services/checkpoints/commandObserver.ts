@@ -2,6 +2,7 @@ import { homedir } from 'node:os'
 
 import { isInside } from '#platform/base/isInside.ts'
 import { createSerialQueue, type SerialQueue } from '#platform/base/serialQueue.ts'
+import { sleep } from '#platform/base/wait.ts'
 import { analyzeCommand } from '#platform/commandLine/analyze.ts'
 import type { openObserving } from '#platform/files/observe.ts'
 
@@ -14,6 +15,9 @@ interface Options {
   /** A command runs also when nobody can tell what it changes. */
   readonly failed: (error: unknown) => void
 }
+
+/** No command waits longer for somebody to look at its folders; of the largest, less is known then. */
+const MAX_WAIT_MS = 3000
 
 const nothing: Disposable = { [Symbol.dispose]: () => {} }
 
@@ -36,7 +40,9 @@ export class CommandObserver {
       if (changesNothing) return nothing
       const folders = await recorder.folders
       const named = writes.map((path) => path.replace(/\/\*$/, '')).filter((path) => folders.some((folder) => isInside(folder, path)))
-      await observing.call('begin', { id: runId, folders, named })
+      const looked = observing.call('begin', { id: runId, folders, named, startsAt: Date.now() + MAX_WAIT_MS })
+      await Promise.race([looked, sleep(MAX_WAIT_MS)])
+      looked.catch(failed)
     } catch (error) {
       failed(error)
       return nothing
