@@ -1,25 +1,27 @@
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 
 import { useStore } from '../base/stores/store.ts'
-import { directDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
+import { useComposerDrafts } from '../common/composerDrafts.ts'
 import { Composer } from '../composer/Composer.tsx'
 import { Button } from '../kit/Button.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { useT } from '../kit/texts.ts'
 import { useMessageScene } from '../messages/scene.ts'
+import type { Selection } from './actions/selection.ts'
+import { SelectionBar } from './actions/SelectionBar.tsx'
 import styles from './ComposerArea.module.css'
 import { useModels } from './controls/useModels.ts'
 import { requestErrorText } from './requestErrorText.ts'
-import type { ChatTarget } from './session/snapshot.ts'
 import type { Chat } from './session/useChat.ts'
 
 export interface ComposerAreaProps {
   bot: Bot
   chat: Chat
-  target: ChatTarget
+  draftKey: string
+  selection: Selection
   /** The Bot waits for an answer: what is sent meanwhile comes after it. */
   isWaiting: boolean
 }
@@ -28,18 +30,16 @@ export interface ComposerAreaProps {
 const LATER: readonly ChatAdditionMode[] = ['followUp']
 
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat: { source, controller }, target, isWaiting }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat: { source, controller }, draftKey, selection, isWaiting }: ComposerAreaProps) {
   const t = useT()
   const drafts = useComposerDrafts()
   const { openModels } = useMessageScene()
-  const { conversationId, topic, runId, requestError, stopError } = useStore(source, (chat) => ({
-    conversationId: chat.conversationId,
+  const { topic, runId, requestError, stopError } = useStore(source, (chat) => ({
     topic: chat.topic,
     runId: chat.runId,
     requestError: chat.requestError,
     stopError: chat.stopError,
   }))
-  const draftKey = useDraftKey(bot.id, target, conversationId)
   useEffect(() => {
     const settle = (): void => drafts.settle(draftKey, source.getSnapshot().messages)
     settle()
@@ -56,6 +56,7 @@ export function ComposerArea({ bot, chat: { source, controller }, target, isWait
   const needsOtherModel = requestError && ['no_model', 'quota_exhausted', 'image_unsupported', 'scanned_pdf_unsupported'].includes(requestError.code)
   return (
     <footer className={styles['area']}>
+      <SelectionBar selection={selection} nameOf={() => bot.name} />
       {(requestError || stopError) && (
         <div role="alert" className={styles['error']}>
           <p>{requestError ? requestErrorText(requestError.code, bot.name, t) : t('chat.stopError')}</p>
@@ -82,19 +83,4 @@ export function ComposerArea({ bot, chat: { source, controller }, target, isWait
       )}
     </footer>
   )
-}
-
-/**
- * Under which a conversation's draft is kept: by its topic, as soon as that is known. What was written for a new topic waits for the
- * next one until it is sent.
- */
-function useDraftKey(botId: string, { topicId, draftId }: ChatTarget, conversationId: string | undefined): string {
-  const drafts = useComposerDrafts()
-  const key = directDraftKey(botId, conversationId ?? topicId ?? (draftId === undefined ? 'current' : undefined))
-  const before = useRef(key)
-  useLayoutEffect(() => {
-    drafts.move(before.current, key)
-    before.current = key
-  }, [drafts, key])
-  return key
 }

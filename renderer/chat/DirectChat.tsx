@@ -1,15 +1,19 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
+import type { Message } from '#contract/chat/message.ts'
 
 import { useNavigation } from '../base/navigation.ts'
 import { useStore } from '../base/stores/store.ts'
+import { useComposerDrafts } from '../common/composerDrafts.ts'
 import { useLocalActivity } from '../composer/activity/localActivity.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
 import { SidePane } from '../sidePane/SidePane.tsx'
 import { useSidePane } from '../sidePane/useSidePane.ts'
+import { MessageActionsContext } from './actions/MessageActions.ts'
+import { Selection } from './actions/selection.ts'
 import styles from './ChatScreen.module.css'
 import { ComposerArea } from './ComposerArea.tsx'
 import { Conversation } from './Conversation.tsx'
@@ -17,6 +21,7 @@ import { DirectHeader } from './DirectHeader.tsx'
 import { noActivity } from './noActivity.ts'
 import type { ChatTarget } from './session/snapshot.ts'
 import { useChat } from './session/useChat.ts'
+import { useDraftKey } from './useDraftKey.ts'
 import { userBubbleStyle } from './userBubble.ts'
 
 const PANE_WIDTH = 420
@@ -48,6 +53,13 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     }),
     [bot, conversationId, live, controller, openBotPanel, openSettings],
   )
+  const drafts = useComposerDrafts()
+  const draftKey = useDraftKey(bot.id, target, conversationId)
+  const [selection] = useState(() => new Selection())
+  const actions = useMemo(
+    () => ({ selection, quote: (message: Message) => drafts.write(draftKey, { replyTo: message }) }),
+    [selection, drafts, draftKey],
+  )
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
@@ -61,8 +73,10 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
           >
             <div className={styles['screen']}>
               <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} />
-              <Conversation bot={bot} chat={chat} live={live} />
-              <ComposerArea bot={bot} chat={chat} target={target} isWaiting={isWaiting} />
+              <MessageActionsContext value={actions}>
+                <Conversation bot={bot} chat={chat} live={live} />
+              </MessageActionsContext>
+              <ComposerArea bot={bot} chat={chat} draftKey={draftKey} selection={selection} isWaiting={isWaiting} />
             </div>
           </SplitPane>
         </MessageStateContext>

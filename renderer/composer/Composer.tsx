@@ -68,6 +68,11 @@ export function Composer({
   }
   const dropTarget = useAttachmentDrop(box, addFiles)
   const history = useInputHistory(conversation, (text) => change({ text }))
+  const { replyTo } = draft
+  useEffect(() => {
+    // Whoever quotes a message wants to say something to it.
+    if (replyTo) field.current?.focus()
+  }, [replyTo])
   const isEmpty = !hasDraft(draft)
   const canSend = ready && !attachments.reading
   const isWaiting = !canSend && !isEmpty && waits

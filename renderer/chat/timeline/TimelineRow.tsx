@@ -2,6 +2,7 @@ import { Button } from '../../kit/Button.tsx'
 import { useT, useTexts } from '../../kit/texts.ts'
 import { ChatMessage } from '../../messages/ChatMessage.tsx'
 import { NoticeLines } from '../../messages/notices/NoticeLines.tsx'
+import { MessageTools } from '../actions/MessageTools.tsx'
 import { useToday } from '../useToday.ts'
 import { MessageTime } from './MessageTime.tsx'
 import type { Beginning as BeginningState, MessageRow, TimelineRow } from './rows.ts'
@@ -30,7 +31,7 @@ function Beginning({ state, onMore }: { state: BeginningState; onMore?: (() => v
 }
 
 function MessageWithTime({ item }: { item: MessageRow }) {
-  const { kind: _kind, id: _id, previousAt, beginning, onMore, notices, ...shown } = item
+  const { kind: _kind, id: _id, previousAt, isLast, beginning, onMore, notices, ...shown } = item
   const { language, t } = useTexts()
   const today = useToday()
   return (
@@ -38,7 +39,9 @@ function MessageWithTime({ item }: { item: MessageRow }) {
       {beginning && <Beginning state={beginning} onMore={onMore} />}
       {notices && <NoticeLines notices={notices} />}
       <MessageTime at={shown.message.createdAt} previousAt={previousAt} firstTopicMessage={beginning === 'complete'} today={today} language={language} t={t} />
-      <ChatMessage {...shown} />
+      <MessageTools message={shown.message} isLast={isLast}>
+        <ChatMessage {...shown} />
+      </MessageTools>
     </div>
   )
 }

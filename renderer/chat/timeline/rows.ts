@@ -16,6 +16,8 @@ export interface MessageRow extends ShownMessage {
   kind: 'message'
   id: string
   previousAt?: string | undefined
+  /** It is the newest one. */
+  isLast: boolean
   /** What stands over the first one. As a row of its own it would part the ones below it from their neighbours. */
   beginning?: Beginning | undefined
   onMore?: (() => void) | undefined
@@ -74,6 +76,7 @@ function rowsOf(
       id,
       message,
       previousAt: messages[index - 1]?.createdAt,
+      isLast: index === messages.length - 1,
       beginning: index === 0 ? beginning : undefined,
       onMore: index === 0 ? onMore : undefined,
       notices: notices.before.get(id),

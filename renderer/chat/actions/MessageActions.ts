@@ -1,0 +1,16 @@
+import { createContext, useContext } from 'react'
+
+import type { Message } from '#contract/chat/message.ts'
+
+import type { Selection } from './selection.ts'
+
+/** What a conversation lets the person do with its messages. */
+export interface MessageActions {
+  /** Quotes it in the next message. */
+  quote: (message: Message) => void
+  selection: Selection
+}
+
+/** Missing where messages are only shown. */
+export const MessageActionsContext = createContext<MessageActions | undefined>(undefined)
+export const useMessageActions = (): MessageActions | undefined => useContext(MessageActionsContext)

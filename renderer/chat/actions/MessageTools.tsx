@@ -1,0 +1,124 @@
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
+
+import type { Message } from '#contract/chat/message.ts'
+
+import { useStore } from '../../base/stores/store.ts'
+import { IconButton } from '../../kit/Button.tsx'
+import { Icon } from '../../kit/Icon.tsx'
+import { ContextMenu, MenuItem } from '../../kit/menu/ContextMenu.tsx'
+import { useT } from '../../kit/texts.ts'
+import { type MessageActions, useMessageActions } from './MessageActions.ts'
+import styles from './MessageTools.module.css'
+import { selectedWithin } from './selectedWithin.ts'
+
+export interface MessageToolsProps {
+  message: Message
+  /** The keyboard comes to the newest message first, and from there to the others. */
+  isLast: boolean
+  children: ReactNode
+}
+
+/** Gives a message what can be done with it: beside it for pointer and keyboard, and in a menu at any place of it. */
+export function MessageTools({ message, isLast, children }: MessageToolsProps) {
+  const actions = useMessageActions()
+  const canAct = actions && message.status !== 'streaming'
+  return canAct ? <Tools message={message} isLast={isLast} actions={actions}>{children}</Tools> : children
+}
+
+interface OpenMenu {
+  opener: HTMLElement
+  x: number
+  y: number
+  marked: string
+}
+
+function Tools({ message, isLast, actions, children }: MessageToolsProps & { actions: MessageActions }) {
+  const t = useT()
+  const { quote, selection } = actions
+  const root = useRef<HTMLDivElement>(null)
+  const more = useRef<HTMLButtonElement>(null)
+  const [menu, setMenu] = useState<OpenMenu>()
+  const [copied, setCopied] = useState<boolean>()
+  const isOn = useStore(selection, (state) => state.isOn)
+  const isChosen = useStore(selection, ({ chosen }) => chosen.some(({ id }) => id === message.id))
+
+  const copy = (text: string): void => {
+    navigator.clipboard.writeText(text).then(() => setCopied(true), () => setCopied(false))
+  }
+  const open = (event: MouseEvent): void => {
+    if (!more.current || !root.current || isOn) return
+    event.preventDefault()
+    const byKey = event.type === 'click' || (event.clientX === 0 && event.clientY === 0)
+    const { left, bottom } = more.current.getBoundingClientRect()
+    setMenu({
+      opener: more.current,
+      x: byKey ? left : event.clientX,
+      y: byKey ? bottom + 4 : event.clientY,
+      marked: selectedWithin(root.current),
+    })
+  }
+  const act = (action: () => void) => (): void => {
+    setMenu(undefined)
+    action()
+  }
+  if (isOn) {
+    return (
+      <label className={styles['choice']} data-chosen={isChosen}>
+        <input type="checkbox" checked={isChosen} disabled={message.role === 'error'} onChange={() => selection.toggle(message)} />
+        <div inert>{children}</div>
+      </label>
+    )
+  }
+  return (
+    <div ref={root} className={styles['message']} data-own={message.role === 'user'} onContextMenu={open}>
+      {children}
+      <div
+        role="toolbar"
+        aria-label={t('messages.actions')}
+        data-message-tools
+        data-open={menu !== undefined}
+        className={styles['tools']}
+        onKeyDown={moveBetweenMessages}
+        onPointerLeave={() => setCopied(undefined)}
+      >
+        <IconButton variant="ghost" label={t('messages.copy')} title={t('messages.copy')} tabIndex={isLast ? 0 : -1} disabled={!message.content} onClick={() => copy(message.content)}>
+          <Icon name={copied ? 'check' : 'copy'} size={14} />
+        </IconButton>
+        <IconButton variant="ghost" label={t('chat.quote')} title={t('chat.quote')} tabIndex={-1} onClick={() => quote(message)}>
+          <Icon name="quote" size={14} />
+        </IconButton>
+        <IconButton ref={more} variant="ghost" label={t('yolo.menu')} title={t('yolo.menu')} aria-haspopup="menu" aria-expanded={menu !== undefined} tabIndex={-1} onClick={open}>
+          <Icon name="more" size={14} />
+        </IconButton>
+        {copied !== undefined && <span role={copied ? 'status' : 'alert'} className={styles['result']}>{t(copied ? 'messages.copied' : 'messages.copyFailed')}</span>}
+      </div>
+      {menu && (
+        <ContextMenu label={t('messages.actions')} opener={menu.opener} x={menu.x} y={menu.y} close={() => setMenu(undefined)}>
+          <MenuItem icon="quote" onClick={act(() => quote(message))}>{t('chat.quote')}</MenuItem>
+          <MenuItem icon="copy" disabled={!menu.marked && !message.content} onClick={act(() => copy(menu.marked || message.content))}>
+            {t(menu.marked ? 'messages.copySelection' : 'messages.copy')}
+          </MenuItem>
+          {message.role !== 'error' && <MenuItem icon="check" onClick={act(() => selection.begin(message))}>{t('messages.select')}</MenuItem>}
+        </ContextMenu>
+      )}
+    </div>
+  )
+}
+
+/** Up and down lead to the same tool of the message above or below, the others to the next tool. */
+function moveBetweenMessages(event: KeyboardEvent<HTMLElement>): void {
+  const { currentTarget: bar, target, key } = event
+  if (!(target instanceof HTMLElement)) return
+  const buttons = [...bar.querySelectorAll<HTMLElement>('button')]
+  const place = buttons.indexOf(target)
+  const bars = [...(bar.closest('[data-follows-end]')?.querySelectorAll<HTMLElement>('[data-message-tools]') ?? [])]
+  const along = { ArrowLeft: -1, ArrowRight: 1 }[key]
+  const across = { ArrowUp: -1, ArrowDown: 1 }[key]
+  const next =
+    along === undefined
+      ? across !== undefined && bars[bars.indexOf(bar) + across]?.querySelectorAll<HTMLElement>('button')[place]
+      : buttons[(place + along + buttons.length) % buttons.length]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}

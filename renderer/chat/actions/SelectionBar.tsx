@@ -1,0 +1,40 @@
+import { useState } from 'react'
+
+import type { Message } from '#contract/chat/message.ts'
+import type { Translator } from '#contract/text/translator.ts'
+
+import { useStore } from '../../base/stores/store.ts'
+import { Button } from '../../kit/Button.tsx'
+import { useT } from '../../kit/texts.ts'
+import type { Selection } from './selection.ts'
+import styles from './SelectionBar.module.css'
+
+export interface SelectionBarProps {
+  selection: Selection
+  /** Of whoever wrote a message. */
+  nameOf: (message: Message) => string
+}
+
+/** What can be done with the chosen messages, in place of the composer's field. */
+export function SelectionBar({ selection, nameOf }: SelectionBarProps) {
+  const t = useT()
+  const { isOn, chosen } = useStore(selection, (state) => state)
+  const [hasFailed, setFailed] = useState(false)
+  if (!isOn) return null
+  const copy = (): void => {
+    setFailed(false)
+    navigator.clipboard.writeText(asText(chosen, nameOf, t)).then(selection.end, () => setFailed(true))
+  }
+  const label = t('messages.selected', { count: chosen.length })
+  return (
+    <div role="toolbar" aria-label={label} className={styles['bar']}>
+      <span role="status">{label}</span>
+      {hasFailed && <span role="alert" className={styles['failed']}>{t('messages.copyFailed')}</span>}
+      <Button variant="secondary" disabled={chosen.length === 0} onClick={copy}>{t('messages.copy')}</Button>
+      <Button variant="ghost" onClick={selection.end}>{t('common.cancel')}</Button>
+    </div>
+  )
+}
+
+const asText = (messages: readonly Message[], nameOf: SelectionBarProps['nameOf'], t: Translator): string =>
+  messages.map((message) => `${message.role === 'user' ? t('chat.you') : nameOf(message)}:\n${message.content}`).join('\n\n')
