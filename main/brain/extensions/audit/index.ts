@@ -23,7 +23,8 @@ export const extensions = defineExtension((api, brain, run) => {
       const { primary } = workplaceOf(brain, request)
       for (const path of reads) append('file.read', { path: resolve(primary, path) })
       for (const path of writes) append('file.written', { path: resolve(primary, path) })
-      if (policy.operation !== 'read') return
+      // A search tells itself whom it asked.
+      if (policy.operation !== 'read' || toolName === 'web_search') return
       for (const url of urls) append('web.fetched', { domain: new URL(url).hostname, sourceDigest: createHash('sha256').update(url).digest('hex') })
     } catch (error) {
       logFault(brain, { module: 'run', event: 'tool_not_audited', runId, tool: toolName }, error)
