@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { createServer, type IncomingHttpHeaders, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setImmediate } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
 import { startModelServer, testModel, type ModelServer, type Reply } from '../../test/modelServer.ts'
@@ -122,6 +123,21 @@ test.each(apis)('%s takes no other page for a reply, and its key to no other hos
 test('a reply far longer than any model writes is cut off before anybody has to store it', async () => {
   server.answer = () => Array.from({ length: 20 }, () => 'x'.repeat(300_000))
   await expect(collect(ask())).rejects.toMatchObject({ reason: 'provider_error' })
+
+  // The arguments of a single call, which a client gives only when they are whole.
+  let sent = 0
+  await using endless = await startServer(async (_, response) => {
+    const send = (call: object) => response.write(`data: ${JSON.stringify({ choices: [{ delta: { tool_calls: [{ index: 0, ...call }] } }] })}\n\n`)
+    send({ id: 'call', type: 'function', function: { name: 'write', arguments: '{"text":"' } })
+    while (!response.destroyed) {
+      send({ function: { arguments: 'x'.repeat(100_000) } })
+      sent += 100_000
+      await setImmediate()
+    }
+  })
+  const provider = { api: 'openai-completions', baseUrl: `http://127.0.0.1:${endless.port}` } as const
+  await expect(collect(ask({ provider }))).rejects.toMatchObject({ reason: 'provider_error' })
+  expect(sent).toBeLessThan(50_000_000)
 })
 
 test('an abort ends a reply at once with its own reason', async () => {

@@ -91,6 +91,8 @@ async function* readReply(stream: AsyncIterable<LanguageModelV3StreamPart>): Asy
         const input = inputs.get(part.id)
         if (!input) break
         input.characters += part.delta.length
+        // The whole call, which counts as well, only comes at the end.
+        if (input.characters > MAX_LENGTH) throw reply.endless()
         if (input.characters - input.told < TOLD_EVERY) break
         input.told = input.characters
         yield { type: 'toolInput', name: input.name, characters: input.characters }
@@ -141,7 +143,7 @@ class ReplyBuilder {
 
   #count(text: string): void {
     this.#length += text.length
-    if (this.#length > MAX_LENGTH) throw new ModelFailure('provider_error', 'The reply has no end')
+    if (this.#length > MAX_LENGTH) throw this.endless()
   }
 
   #begin(key: string, type: 'text' | 'thinking'): TextPart | ThinkingPart {
@@ -149,6 +151,10 @@ class ReplyBuilder {
     this.#open.set(key, part)
     this.content.push(part)
     return part
+  }
+
+  endless(): ModelFailure {
+    return new ModelFailure('provider_error', 'The reply has no end')
   }
 
   /** Where nothing came at all, the answer was no reply, such as a page that asks for a login. */

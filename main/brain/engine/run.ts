@@ -4,8 +4,6 @@ import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import type { AgentInput } from '#platform/agent/run.ts'
 import type { Emitter } from '#platform/base/event.ts'
-import { isDiskFull } from '#platform/base/systemError.ts'
-import { sleep } from '#platform/base/wait.ts'
 import { ModelFailure } from '#platform/models/failure.ts'
 
 import { logFault } from '../../log/fault.ts'
@@ -19,6 +17,7 @@ import type { Outlet, RunEnd } from './outlet.ts'
 import type { RunRequest } from './runContext.ts'
 import type { ModelChoice } from './runModel.ts'
 import { sessionFile, type Sessions } from './sessions.ts'
+import { whenRoom } from './whenRoom.ts'
 import { work } from './work.ts'
 
 /** A run that is stored. */
@@ -32,8 +31,6 @@ export interface StoredRun {
 
 /** How a run ended, with the last reply. */
 export type RunResult = RunEnd & { readonly text: string }
-
-const STORE_RETRY_MS = 1000
 
 const writing: Doing = { phase: 'writing' }
 
@@ -225,26 +222,14 @@ export class Run {
     const end = { stopReason: outcome.status, ...outcome, model: { provider, id } }
     let failure: AgentErrorCode | undefined
     try {
-      await this.#storeWhenPossible(end)
+      // On a full disk the reply waits in memory.
+      await whenRoom(this.#brain, this.id, this.#brain.stopping, () => this.#store(end))
     } catch (error) {
       // The next start ends it in the store; nobody can wait that long.
       failure = this.#log(error)
     }
     this.outlet.close(end, failure)
     this.#resolve({ ...end, text: this.outlet.text })
-  }
-
-  /** On a full disk the reply waits in memory until there is room. */
-  async #storeWhenPossible(end: RunEnd): Promise<void> {
-    for (let isFirst = true; ; isFirst = false) {
-      try {
-        return this.#store(end)
-      } catch (error) {
-        if (!isDiskFull(error) || this.#brain.stopping.aborted) throw error
-        if (isFirst) this.#brain.logger.warn({ module: 'run', event: 'run_end_waits_for_disk', runId: this.id })
-      }
-      await sleep(STORE_RETRY_MS, this.#brain.stopping).catch(() => {})
-    }
   }
 
   /** The whole reply and the run's end as one. */

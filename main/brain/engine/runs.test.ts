@@ -157,7 +157,7 @@ test('a reply that ends on a full disk is stored as soon as there is room', asyn
     expect(await done).toMatchObject({ stopReason: 'stop' })
     expect(await history()).toMatchObject([{}, { status: 'done', content: 'You said: Hello' }])
     expect(finish).toHaveBeenCalledTimes(2)
-    expect(brain.log).toEqual([expect.objectContaining({ event: 'run_end_waits_for_disk' })])
+    expect(brain.log).toEqual([expect.objectContaining({ event: 'run_waits_for_disk' })])
   } finally {
     finish.mockRestore()
   }

@@ -2,6 +2,7 @@ import type { TokenUsage } from '#platform/models/stream.ts'
 
 import { AgentError } from '../../engine/agentError.ts'
 import type { RunModel } from '../../engine/runModel.ts'
+import { whenRoom } from '../../engine/whenRoom.ts'
 import { services as executionOf } from '../../services/execution/index.ts'
 import { calls as words } from '../../words/calls.ts'
 import { defineExtension } from '../extension.ts'
@@ -22,29 +23,29 @@ export const extensions = defineExtension((api, brain, run) => {
     isAsking = false
   }
 
-  api.on('turn_start', ({ run: active }) => {
+  api.on('turn_start', async ({ run: active }) => {
     // One that failed may be put together anew.
     endRequest()
-    if (budgets.takeRequest(rootRunId())) {
+    if (await whenRoom(brain, run.id, active.signal, () => budgets.takeRequest(rootRunId()))) {
       active.abort(new AgentError('budget_exhausted'))
       return
     }
     isAsking = true
     watch.begin()
   })
-  api.on('message_end', ({ message, usage }) => {
+  api.on('message_end', async ({ run: active, message, usage }) => {
     if (message.role !== 'assistant') return
     endRequest()
     const tokens = usage ? usage.input + usage.output + usage.cacheRead + usage.cacheWrite : 0
     const costUsd = usage && tokens > 0 ? costOf(usage, run.model.cost) : undefined
     const activeMillis = watch.take()
-    budgets.change(rootRunId(), (used) => ({
+    await whenRoom(brain, run.id, active.signal, () => budgets.change(rootRunId(), (used) => ({
       activeMillis: used.activeMillis + activeMillis,
       observedTokens: used.observedTokens + tokens,
       knownCostUsd: used.knownCostUsd + (costUsd ?? 0),
       unknownUsageRequests: used.unknownUsageRequests + Number(tokens === 0),
       unknownCostRequests: used.unknownCostRequests + Number(costUsd === undefined),
-    }))
+    })))
   })
   api.on('tool_call', ({ run: active, refusal }) => {
     if (refusal !== undefined || !budgets.takeCall(rootRunId())) return undefined
@@ -58,10 +59,13 @@ export const extensions = defineExtension((api, brain, run) => {
     if (!WAITING.has(call.name)) watch.end()
   })
   // Also what a stopped request took.
-  api.on('agent_settled', () => {
+  api.on('agent_settled', async ({ run: active }) => {
     endRequest()
     const activeMillis = watch.take()
-    if (root !== undefined && activeMillis > 0) budgets.change(root, (used) => ({ activeMillis: used.activeMillis + activeMillis }))
+    if (activeMillis === 0) return
+    await whenRoom(brain, run.id, active.signal, () => {
+      if (root !== undefined) budgets.change(root, (used) => ({ activeMillis: used.activeMillis + activeMillis }))
+    })
   })
 })
 
