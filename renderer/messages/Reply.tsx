@@ -1,6 +1,7 @@
 import { attachmentOverflow } from '#contract/attachments/overflow.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { messageFailureCode } from '#contract/chat/usage.ts'
+import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 
 import type { AvatarState } from '../kit/avatarPaths.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
@@ -9,6 +10,7 @@ import { MessageAttachments } from './attachments/MessageAttachments.tsx'
 import styles from './ChatMessage.module.css'
 import { Failure } from './Failure.tsx'
 import { ReplyContent } from './ReplyContent.tsx'
+import { RunReceipt } from './receipts/RunReceipt.tsx'
 import { InterruptedRecovery, interruptedMessage } from './recovery/InterruptedRecovery.tsx'
 import { RunActivityLine } from './RunActivityLine.tsx'
 import { useMessageScene, useMessageState } from './scene.ts'
@@ -16,6 +18,13 @@ import type { MessageActivity, ShownMessage } from './shownMessage.ts'
 import { ToolActivity } from './tools/ToolActivity.tsx'
 
 const hasRun = (message: Message): message is Message & { runId: string } => message.runId !== null
+
+/** A run that could not begin has done nothing that a receipt could tell. */
+const NOT_BEGUN: ReadonlySet<AgentErrorCode | null> = new Set([
+  'agent_unavailable', 'agent_group_task_required', 'agent_folder_required', 'agent_login_required', 'agent_unconfirmed', 'image_unsupported',
+])
+const hasReceipt = (message: Message): message is Message & { runId: string } =>
+  hasRun(message) && message.role === 'assistant' && message.status !== 'streaming' && !NOT_BEGUN.has(message.errorCode)
 
 /** What a Bot answered, with all that it did for it. */
 export function Reply(shown: ShownMessage) {
@@ -29,6 +38,7 @@ export function Reply(shown: ShownMessage) {
   const isStreaming = status === 'streaming'
   const isWaiting = activity?.approvals.some((approval) => approval.status === 'pending') ?? false
   const isBlank = content.trim() === ''
+  const receiptId = turn?.receiptId === undefined ? id : turn.receiptId
   const overflow = attachmentOverflow(message)
   // What a run made stands together under its last reply, where one Bot answers alone.
   const files = groupId || !turn ? [message] : (turn.withFiles ?? [])
@@ -54,6 +64,7 @@ export function Reply(shown: ShownMessage) {
           <MessageAttachments key={messageId} attachments={attachments} messageId={messageId} readOnly={readOnly} />
         ))}
         {overflow && <p className={styles['note']}>{t('chat.attachmentOverflow', { ...overflow })}</p>}
+        {hasReceipt(message) && !readOnly && receiptId !== null && <RunReceipt runId={message.runId} messageId={receiptId} />}
         {isStreaming && <NowLine activity={activity} isWaiting={isWaiting} isBlank={isBlank} isQueued={isQueued} />}
         {failure && <Failure {...shown} code={failure} />}
         {status === 'aborted' && (interruptedMessage(message) ? (

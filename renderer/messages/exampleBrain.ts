@@ -3,6 +3,7 @@ import { Methods } from '#contract/methods.ts'
 
 import type { BrainPeer } from '../base/rpc.ts'
 import { connectedPeers } from '../common/testPeers.ts'
+import { exampleReceipt } from './receipts/exampleReceipt.ts'
 
 /** Answers what the example messages ask for. */
 export function exampleBrain(): BrainPeer {
@@ -14,6 +15,7 @@ export function exampleBrain(): BrainPeer {
     const text = Array.from({ length: 60 }, (_, index) => ` ✓ test/part-${index + 1}.test.ts (${(index * 7) % 11 + 1} tests)`).join('\n')
     return { text, offset: 0, nextOffset: null, totalBytes: text.length, truncated: false }
   })
+  brain.handle('runs.receipt', ({ runId }) => ({ ...exampleReceipt, runId, messageId: `${runId.slice(0, -3)}099` }))
   return peer
 }
 

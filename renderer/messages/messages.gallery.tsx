@@ -108,7 +108,7 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
       message: message('assistant', say(
         '会话在服务器重启时丢失，因为它只保存在内存里。我把它移到了数据库，并且补了一个测试。\n\n```ts\nexport const sessionTimeout = 30 * 24 * 60 * 60 * 1000\n```',
         'Sessions were lost with every restart of the server, because they were only kept in memory. I moved them to the database and added a test.\n\n```ts\nexport const sessionTimeout = 30 * 24 * 60 * 60 * 1000\n```',
-      )), turn,
+      ), { id: id(99) }), turn,
     },
     { message: message('user', say('这是登录页现在的样子。', 'This is what signing in looks like now.'), { attachments: [picture(1), file('sign-in-log-of-last-week-with-a-very-long-name.csv')] }) },
     {
