@@ -1,7 +1,9 @@
 import * as z from 'zod'
 
+import { ok } from '../common/entries.ts'
 import { IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
+import { PageSchema } from '../common/page.ts'
 import { ImageModeSchema } from '../images/model.ts'
 import { MemorySchema } from '../memory/memory.ts'
 import { MemoryProposalSchema } from '../memory/proposal.ts'
@@ -9,6 +11,8 @@ import { BotPermissionOverridesSchema } from '../permissions/settings.ts'
 import { ModelPreferenceSchema, ThinkingLevelSchema } from '../providers/modelReference.ts'
 import type { EventTable, MethodTable } from '../rpc/tables.ts'
 import { BotCategorySchema, BotSchema } from './bot.ts'
+
+const byId = z.strictObject({ botId: IdSchema })
 
 export const BotMethods = {
   /** What is left out is derived from the description. */
@@ -28,8 +32,13 @@ export const BotMethods = {
     }),
     result: BotSchema,
   },
+  /** Refused for the main Bot, and while the Bot is in a group. */
+  'bots.archive': { params: byId, result: ok },
+  'bots.restore': { params: byId, result: BotSchema },
+  /** The latest first. */
+  'bots.archived': { params: PageSchema, result: z.array(BotSchema).max(200) },
   'bots.profile': {
-    params: z.strictObject({ botId: IdSchema }),
+    params: byId,
     result: z.strictObject({
       bot: BotSchema,
       memories: z.array(MemorySchema).max(100),

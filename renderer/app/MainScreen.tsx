@@ -1,35 +1,28 @@
 import { Suspense } from 'react'
 
 import { useNavigation } from '../base/navigation.ts'
-import { useRpc } from '../base/rpc.ts'
 import { useShownBot } from '../chat/useShownBot.ts'
 import { Sidebar } from '../sidebar/Sidebar.tsx'
 import { AppMenu } from './AppMenu.tsx'
 import styles from './MainScreen.module.css'
 import { overlays, screens } from './places.ts'
+import { sidebarPlaces } from './sidebarPlaces.ts'
 
 /**
  * The sidebar, and beside it whatever the window shows at the moment. While the brain is away all of it stays to be read, and
  * only the composer takes what is typed: nothing else could keep it.
  */
 export function MainScreen({ away }: { away: boolean }) {
-  const { peer } = useRpc()
-  const { view, navigate } = useNavigation()
+  const { view } = useNavigation()
   // What has no screen yet leaves the conversation where it is.
   const Screen = screens[view.name] ?? screens.chat
   const current = useConversationKey(Screen === screens.chat)
 
-  const open = (conversationKey: string): void => {
-    if (conversationKey === current) return
-    const [kind, id] = conversationKey.split(':')
-    navigate(kind === 'group' ? { name: 'chat', groupId: id } : { name: 'chat', botId: id })
-    peer?.call('sidebar.open', { conversationKey }).catch(() => {})
-  }
   return (
     <>
       <div className={styles['columns']}>
         <div inert={away} className={styles['part']}>
-          <Sidebar current={current} onOpen={open} foot={<AppMenu />} />
+          <Sidebar current={current} places={sidebarPlaces} foot={<AppMenu />} />
         </div>
         <div inert={away && Screen !== screens.chat} className={styles['part']}>
           <Suspense fallback={<main />}>

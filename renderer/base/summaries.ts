@@ -7,6 +7,7 @@ import type { BrainPeer } from './rpc.ts'
 
 /** What a list tells of a conversation, after its newest message. */
 export interface ConversationSummary {
+  conversationId?: string
   /** As it was written; missing until there is a message. */
   preview?: string
   updatedAt?: string
@@ -39,7 +40,7 @@ async function readSummary(peer: BrainPeer, key: SidebarKey): Promise<Conversati
   if (kind === 'group') return summaryOf(await peer.call('chat.history', { groupId: id, limit: NEWEST }))
   const [topic] = await peer.call('topics.list', { botId: id ?? '', withMessages: true, limit: 1 })
   if (!topic) return {}
-  return { updatedAt: topic.updatedAt, ...summaryOf(await peer.call('chat.history', { botId: id, topicId: topic.id, limit: NEWEST })) }
+  return { conversationId: topic.id, updatedAt: topic.updatedAt, ...summaryOf(await peer.call('chat.history', { botId: id, topicId: topic.id, limit: NEWEST })) }
 }
 
 function summaryOf(messages: readonly Message[]): ConversationSummary {

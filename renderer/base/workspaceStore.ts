@@ -61,6 +61,7 @@ class Binding {
         this.#botsChanged = true
         this.#change()
       }),
+      peer.on('inbox.changed', () => void this.#readInbox()),
       peer.on('sidebar.changed', ({ conversationKey }) => this.#change(conversationKey)),
       peer.on('chat.message', ({ botId, groupId }) => this.#change(groupId === undefined ? `dm:${botId}` : `group:${groupId}`)),
     ]
@@ -77,12 +78,20 @@ class Binding {
     for (const key of this.#store.getSnapshot().summaries.keys()) this.#changed.add(key)
     this.#botsChanged = true
     // Without the list, what events tell is known all the same.
-    await Promise.all([this.#read(), this.#work.read(this.#over.signal).catch(() => {})])
+    await Promise.all([this.#read(), this.#work.read(this.#over.signal).catch(() => {}), this.#readInbox()])
   }
 
   async more(): Promise<void> {
     this.#wanted = this.#store.getSnapshot().entries.length + PAGE
     await this.#read()
+  }
+
+  async #readInbox(): Promise<void> {
+    const counts = await this.#peer.call('inbox.counts', undefined, { signal: this.#over.signal }).catch(() => undefined)
+    if (!counts || this.#over.signal.aborted) return
+    // Drafts wait in their own place.
+    const { draft: _draft, ...waiting } = counts
+    this.#store.patch({ inboxCount: Object.values(waiting).reduce((sum, count) => sum + count, 0) })
   }
 
   /** After whatever is being read already. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { dayOf, messageClock, messageDateTime, messageTimeLabel } from './timeLabels.ts'
+import { dayOf, listTime, messageClock, messageDateTime, messageTimeLabel } from './timeLabels.ts'
 
 const t = (key: string, vars?: Readonly<Record<string, unknown>>): string => (vars ? `${key} ${String(vars['time'])}` : key)
 const at = (text: string): string => new Date(text).toISOString()
@@ -24,4 +24,5 @@ test('a topic is told to begin, and another day is named with its year', () => {
   expect(messageDateTime(date, 'en')).toMatch(/Mar 4, 2026.*09:05/)
   expect(messageDateTime(date, 'zh')).toMatch(/2026年3月4日.*09:05/)
   expect(messageClock(new Date('2026-03-05T00:01'), 'zh')).toBe('00:01')
+  expect([listTime(date, 'en', today), listTime(date, 'en', dayOf(date))]).toEqual(['Mar 4', '09:05'])
 })

@@ -38,5 +38,11 @@ function formats(options: Intl.DateTimeFormatOptions): Readonly<Record<Language,
   return { zh: new Intl.DateTimeFormat('zh', options), en: new Intl.DateTimeFormat('en', options) }
 }
 
+const days = formats({ month: 'short', day: 'numeric' })
+
+/** As short as lists need it: the time of today, the day of what is older. */
+export const listTime = (date: Date, language: Language, today = dayOf(new Date())): string =>
+  (dayOf(date) === today ? clocks : days)[language].format(date)
+
 export const messageClock = (date: Date, language: Language): string => clocks[language].format(date)
 export const messageDateTime = (date: Date, language: Language): string => dateTimes[language].format(date)

@@ -1,44 +1,151 @@
-import { type ReactNode, useMemo } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 
+import type { SidebarGroup, SidebarKey } from '#contract/sidebar/sidebar.ts'
+
+import { hostPlatform } from '../base/hostPlatform.ts'
+import { type ChatView, useNavigation } from '../base/navigation.ts'
 import { useRpc } from '../base/rpc.ts'
-import { useWorkspace } from '../base/workspace.ts'
-import { snapshotEntry } from '../common/snapshotEntry.ts'
-import { BotAvatar } from '../kit/Avatar.tsx'
-import { CachedGroupAvatar } from '../kit/CachedAvatar.tsx'
-import { useTexts } from '../kit/texts.ts'
+import { useWorkspace, useWorkspaceSource } from '../base/workspace.ts'
+import { Button } from '../kit/Button.tsx'
+import { useT } from '../kit/texts.ts'
+import { Archive } from './Archive.tsx'
+import { Conversation } from './Conversation.tsx'
+import { SectionDialog } from './dialogs/SectionDialog.tsx'
+import { NewMenu } from './NewMenu.tsx'
+import { type PlaceName, Places } from './Places.tsx'
+import { SearchResults } from './search/SearchResults.tsx'
+import { useSearch } from './search/useSearch.ts'
+import { SearchField } from './SearchField.tsx'
+import styles from './Sidebar.module.css'
 import { SidebarView } from './SidebarView.tsx'
 
 export interface SidebarProps {
   /** The key of the conversation on the screen. */
   current?: string | undefined
-  onOpen: (key: string) => void
+  /** Those other screens that there are. */
+  places: readonly PlaceName[]
   foot: ReactNode
 }
 
-export function Sidebar({ current, onOpen, foot }: SidebarProps) {
+export function Sidebar({ current, places, foot }: SidebarProps) {
+  const t = useT()
   const { peer } = useRpc()
-  const { language, t } = useTexts()
-  const { loading, bots, groups, entries, sections, summaries } = useWorkspace((workspace) => workspace)
+  const { view, navigate, openWorkspace, openAudit, openPage } = useNavigation()
+  const { refresh, more } = useWorkspaceSource()
+  const { loading, error, hasMore, bots, groups, entries, sections, inboxCount } = useWorkspace((workspace) => ({
+    loading: workspace.loading,
+    error: workspace.error,
+    hasMore: workspace.hasMore,
+    bots: workspace.bots,
+    groups: workspace.groups,
+    entries: workspace.entries,
+    sections: workspace.sections,
+    inboxCount: workspace.inboxCount,
+  }))
   const botsById = useMemo(() => new Map(bots.map((bot) => [bot.id, bot])), [bots])
   const groupsById = useMemo(() => new Map(groups.map((group) => [group.id, group])), [groups])
   const rows = useMemo(
-    () => entries.map((entry) => snapshotEntry(entry, botsById, groupsById, summaries.get(entry.conversationKey), t)),
-    [entries, botsById, groupsById, summaries, t],
+    () =>
+      entries.map((entry) => (
+        { key: entry.conversationKey, pinned: entry.pinnedAt !== null, sectionId: entry.groupId ?? undefined, entry })),
+    [entries],
   )
+  const [section, setSection] = useState<SidebarGroup>()
+  const [text, setText] = useState('')
+  const search = useSearch(text)
+  const query = text.trim()
+  const field = useSearchShortcut()
+
+  const open = useOpen(current)
+  const openFound = (found: ChatView): void => {
+    const { botId, topicId, groupId } = found
+    // Of messages, the next one may be the one that was meant.
+    if (!found.focus) setText('')
+    if (topicId === undefined && botId !== undefined) return open(`dm:${botId}`)
+    if (groupId !== undefined && found.threadId === undefined && !found.focus) return open(`group:${groupId}`)
+    navigate(found)
+    if (botId !== undefined && topicId !== undefined) peer?.call('topics.switch', { botId, topicId }).catch(() => {})
+  }
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
+    if (event.nativeEvent.isComposing) return
+    const first = event.currentTarget.closest('nav')?.querySelector<HTMLElement>('[data-list] button:enabled')
+    if (event.key === 'Escape' && text) setText('')
+    else if (event.key === 'ArrowDown') first?.focus()
+    else if (event.key === 'Enter' && query && search.found) first?.click()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  const openPlace = (name: PlaceName): void => {
+    if (name === 'inbox') openWorkspace({ name })
+    else if (name === 'audit') openAudit()
+    else openPage(name)
+  }
+
   if (loading) return <div />
   return (
-    <SidebarView
-      entries={rows}
-      sections={sections}
-      current={current}
-      language={language}
-      t={t}
-      avatar={({ key, members, memberCount }) =>
-        members ? <CachedGroupAvatar members={members} memberCount={memberCount} /> : <BotAvatar bot={botsById.get(key.slice('dm:'.length))} size={44} label="" />
-      }
-      onOpen={onOpen}
-      onToggle={({ id, collapsed }) => void peer?.call('sidebar.groups.update', { id, collapsed: !collapsed }).catch(() => {})}
-      foot={foot}
-    />
+    <>
+      <SidebarView
+        entries={rows}
+        sections={sections}
+        t={t}
+        create={<NewMenu />}
+        tools={
+          <>
+            <SearchField ref={field} t={t} value={text} shortcut={hostPlatform() === 'darwin' ? '⌘K' : 'Ctrl+K'} onChange={setText} onKeyDown={pressKey} />
+            <Places names={places} current={view.name} inboxCount={inboxCount} t={t} onOpen={openPlace} />
+          </>
+        }
+        results={query && <SearchResults query={query} search={search} bots={botsById} groups={groupsById} onOpen={openFound} />}
+        row={({ key, entry }) => <Conversation entry={entry} bots={botsById} groups={groupsById} selected={key === current} onOpen={open} />}
+        onToggle={({ id, collapsed }) => void peer?.call('sidebar.groups.update', { id, collapsed: !collapsed }).catch(() => {})}
+        onSettings={setSection}
+        foot={foot}
+      >
+        {hasMore && <Button variant="ghost" onClick={() => void more()}>{t('workspace.more')}</Button>}
+        <Archive />
+        {error && (
+          <p role="alert" className={styles['error']}>
+            {t('workspace.sidebarLoadFailed')} <Button variant="ghost" onClick={() => void refresh()}>{t('common.retry')}</Button>
+          </p>
+        )}
+      </SidebarView>
+      {section && <SectionDialog section={section} close={() => setSection(undefined)} />}
+    </>
   )
+}
+
+/** Shows a conversation at once; that it is the open one and read by now, the brain is told meanwhile. */
+function useOpen(current: string | undefined): (key: SidebarKey) => void {
+  const { peer } = useRpc()
+  const { navigate } = useNavigation()
+  const latest = useRef((_key: SidebarKey): void => {})
+  useEffect(() => {
+    latest.current = (conversationKey) => {
+      if (conversationKey === current) return
+      const [kind, id] = conversationKey.split(':')
+      navigate(kind === 'group' ? { name: 'chat', groupId: id } : { name: 'chat', botId: id })
+      peer?.call('sidebar.open', { conversationKey }).catch(() => {})
+    }
+  })
+  // Always the same function, so that the other rows need not be drawn again.
+  const [open] = useState(() => (key: SidebarKey): void => latest.current(key))
+  return open
+}
+
+/** Leads to the search field from everywhere in the window that no dialog covers. */
+function useSearchShortcut() {
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    const pressKey = (event: globalThis.KeyboardEvent): void => {
+      if (event.key.toLowerCase() !== 'k' || event.shiftKey || event.altKey || event.metaKey === event.ctrlKey || event.defaultPrevented) return
+      if (event.metaKey !== (hostPlatform() === 'darwin') || document.querySelector('dialog[open]')) return
+      event.preventDefault()
+      field.current?.select()
+      field.current?.focus()
+    }
+    document.addEventListener('keydown', pressKey)
+    return () => document.removeEventListener('keydown', pressKey)
+  }, [])
+  return field
 }

@@ -49,6 +49,12 @@ export class BotsRepo {
     return readPage<Row>(this.#database, { table: 'bots', columns: botColumns, timeColumn: 'created_at', page, filters }).map((row) => this.#read(row))
   }
 
+  /** Those that can be brought back, the latest archived first. */
+  archived(page: Page): Bot[] {
+    const table = '(SELECT * FROM bots WHERE archived_at IS NOT NULL) AS bots'
+    return readPage<Row>(this.#database, { table, columns: botColumns, timeColumn: 'archived_at', page }).map((row) => this.#read(row))
+  }
+
   /** One step of a walk over all active Bots, from the id after which it goes on. */
   activeIds(after = ''): string[] {
     return this.#database

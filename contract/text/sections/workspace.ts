@@ -5,7 +5,6 @@ export const section = {
   'workspace.newTopic': ['新话题', 'New topic'],
   'workspace.topics': ['话题', 'Topics'],
   'workspace.untitled': ['未命名的话题', 'Untitled topic'],
-  'workspace.failed': ['没能读取。', 'This could not be read.'],
   'workspace.profile': ['关于{name}', 'About {name}'],
   'workspace.search': ['搜索对话', 'Search conversations'],
   'workspace.empty': ['还没有对话', 'No conversations yet'],

@@ -175,3 +175,16 @@ test('the program tells about itself and what it is made of', async () => {
   expect(categories.databaseBytes).toBeGreaterThan(0)
   expect(totalBytes).toBeGreaterThanOrEqual(categories.databaseBytes)
 })
+
+test('an archived Bot leaves the lists, and comes back as it was under a free name', async () => {
+  const { client } = brain
+  const { id: botId, name } = await client.call('bots.create', { description: 'Garden', name: 'Rosa' })
+  const listed = async () => [(await client.call('bots.list')).length, (await client.call('sidebar.list', {})).archivedCount]
+  await client.call('bots.archive', { botId })
+  expect([await listed(), (await client.call('bots.archived', {})).map(({ id }) => id)]).toEqual([[1, 1], [botId]])
+  await client.call('bots.create', { description: 'Roses', name })
+  expect(await client.call('bots.restore', { botId })).toMatchObject({ id: botId, archivedAt: null, name: expect.not.stringMatching(/^Rosa$/) })
+  expect(await listed()).toEqual([3, 0])
+  const [main] = (await client.call('bots.list')).filter(({ isMain }) => isMain)
+  await expect(client.call('bots.archive', { botId: main!.id })).rejects.toThrow('unknown_bot')
+})

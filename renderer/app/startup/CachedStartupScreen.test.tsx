@@ -41,7 +41,7 @@ test('the screen follows the start, lists conversations as the sidebar does, and
   Object.defineProperty(window, 'veskbotStartup', { configurable: true, value: { timing, onProgress } })
 
   const { rerender } = await render(<CachedStartupScreen snapshot={snapshot} labels={labels} />)
-  const rows = [...document.querySelectorAll('nav button')].map(({ textContent }) => textContent.trim()).filter(Boolean)
+  const rows = [...document.querySelectorAll('nav :is(li, section) button')].map(({ textContent }) => textContent.trim()).filter(Boolean)
   expect(rows).toEqual(['pinned in closed', 'in none', 'Open', 'in open', 'Closed'])
   const status = page.getByRole('status')
   await expect.element(status).toHaveTextContent('Connecting View only for now')

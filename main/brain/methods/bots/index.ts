@@ -3,11 +3,13 @@ import { randomInt } from 'node:crypto'
 import { BOT_AVATAR_COLORS } from '#contract/bots/avatarColors.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
+import { runs as runsOf } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
 import { nameFrom } from './nameFrom.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
+  const runs = runsOf(brain)
   return {
     'bots.list': ({ includeArchived, ...page } = {}) => store.bots.page(page, includeArchived),
     'bots.profile': ({ botId }) => {
@@ -37,6 +39,27 @@ export const methods = defineMethods((brain) => {
       brain.emit('sidebar.changed', { conversationKey: `dm:${bot.id}` })
       return bot
     },
+    'bots.archive': ({ botId }) => {
+      const bot = store.bots.get(botId)
+      if (!bot || bot.isMain) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+      if (store.groups.idsForBot(botId).length > 0) throw new RpcError(RpcErrorCodes.busy, 'bot_archive_has_groups')
+      store.bots.archive(botId)
+      // Nobody would see what it still does.
+      for (const { id } of store.runs.list({ botId, unfinished: true }, { limit: 200 })) runs.abort(id)
+      brain.emit('bots.changed', { botId, reason: 'archived' })
+      return { ok: true }
+    },
+    'bots.restore': ({ botId }) => {
+      const bot = store.database.transaction(() => {
+        const restored = store.bots.update(botId, { archivedAt: null })
+        if (!restored) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+        store.sidebar.open(`dm:${botId}`)
+        return restored
+      })
+      brain.emit('bots.changed', { botId, reason: 'updated' })
+      return bot
+    },
+    'bots.archived': (page) => store.bots.archived(page),
     'bots.update': ({ botId, expectedNorms, ...change }) => {
       const bot = store.database.transaction(() => {
         const current = store.bots.get(botId)

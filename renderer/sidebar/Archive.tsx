@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react'
+
+import type { Bot } from '#contract/bots/bot.ts'
+
+import { useNavigation } from '../base/navigation.ts'
+import { requirePeer, useRpc } from '../base/rpc.ts'
+import { useWorkspace } from '../base/workspace.ts'
+import { useAction } from '../common/useAction.ts'
+import { BotAvatar } from '../kit/Avatar.tsx'
+import { Button } from '../kit/Button.tsx'
+import { AppDialog } from '../kit/dialog/AppDialog.tsx'
+import { Icon } from '../kit/Icon.tsx'
+import { useT } from '../kit/texts.ts'
+import styles from './Archive.module.css'
+
+const PAGE = 50
+
+/** Leads from the end of the list to the Bots that left it, if there are any. */
+export function Archive() {
+  const t = useT()
+  const count = useWorkspace(({ archivedCount }) => archivedCount)
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      {count > 0 && (
+        <button type="button" aria-haspopup="dialog" className={styles['entry']} onClick={() => setOpen(true)}>
+          <Icon name="archive" size={14} />
+          {t('workspace.archivedCount', { count })}
+        </button>
+      )}
+      {open && <ArchiveList close={() => setOpen(false)} />}
+    </>
+  )
+}
+
+function ArchiveList({ close }: { close: () => void }) {
+  const t = useT()
+  const { peer } = useRpc()
+  const { navigate } = useNavigation()
+  const { busy, error, run } = useAction()
+  const [bots, setBots] = useState<readonly Bot[]>()
+  const [hasMore, setHasMore] = useState(false)
+  const [failed, setFailed] = useState(false)
+  useEffect(() => {
+    const reading = new AbortController()
+    const add = (page: readonly Bot[]): void => {
+      setBots(page)
+      setHasMore(page.length === PAGE)
+    }
+    peer?.call('bots.archived', { limit: PAGE }, { signal: reading.signal }).then(add, () => setFailed(!reading.signal.aborted))
+    return () => reading.abort()
+  }, [peer])
+
+  const readMore = async (known: readonly Bot[]): Promise<void> => {
+    const page = await run(() => requirePeer(peer).call('bots.archived', { before: known.at(-1)?.id, limit: PAGE }))
+    if (!page) return
+    setBots([...known, ...page])
+    setHasMore(page.length === PAGE)
+  }
+  const restore = async (botId: string): Promise<void> => {
+    if (!(await run(() => requirePeer(peer).call('bots.restore', { botId })))) return
+    close()
+    navigate({ name: 'chat', botId })
+  }
+  return (
+    <AppDialog title={t('workspace.archived')} mark={{ icon: 'archive', tone: 'orange' }} busy={busy} close={close}>
+      {bots?.length === 0 && <p>{t('workspace.archivedBotsEmpty')}</p>}
+      <ul className={styles['list']}>
+        {bots?.map((bot) => (
+          <li key={bot.id}>
+            <BotAvatar bot={bot} size={32} label="" />
+            <span title={bot.name}>{bot.name}</span>
+            <Button variant="secondary" disabled={busy} onClick={() => void restore(bot.id)}>{t('workspace.restoreBot')}</Button>
+          </li>
+        ))}
+      </ul>
+      {!bots && !failed && <p role="status">{t('common.loading')}</p>}
+      {bots && hasMore && <Button variant="ghost" disabled={busy} onClick={() => void readMore(bots)}>{t('workspace.more')}</Button>}
+      {(failed || error) && <p role="alert" className={styles['error']}>{t(error ?? 'workspace.failed')}</p>}
+    </AppDialog>
+  )
+}

@@ -1,0 +1,57 @@
+import { useEffect, useRef, useState } from 'react'
+
+import type { Bot } from '#contract/bots/bot.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import { requirePeer, useRpc } from '../base/rpc.ts'
+import { actionError } from '../common/actionError.ts'
+import { useAction } from '../common/useAction.ts'
+import { TextField } from '../kit/TextField.tsx'
+import { useT } from '../kit/texts.ts'
+import styles from './RenameField.module.css'
+
+/** Stands in a Bot's place in the list while it gets another name. Leaving it saves, Escape doesn't. */
+export function RenameField({ bot: { id: botId, name }, close }: { bot: Bot; close: () => void }) {
+  const t = useT()
+  const { peer } = useRpc()
+  const { busy, error, run } = useAction()
+  const [value, setValue] = useState(name)
+  const cancelled = useRef(false)
+  const field = useRef<HTMLFormElement>(null)
+  useEffect(() => field.current?.querySelector('input')?.select(), [])
+
+  const save = async (): Promise<void> => {
+    const next = value.trim()
+    if (cancelled.current || !next || next === name) return close()
+    const renamed = await run(async () => requirePeer(peer).call('bots.update', { botId, name: next }), (failure) =>
+      failure instanceof RpcError && failure.code === RpcErrorCodes.botNameTaken ? 'workspace.nameTaken' : actionError(failure))
+    if (renamed) close()
+  }
+  return (
+    <form
+      ref={field}
+      className={styles['form']}
+      onSubmit={(event) => {
+        event.preventDefault()
+        field.current?.querySelector('input')?.blur()
+      }}
+    >
+      <TextField
+        label={t('workspace.name')}
+        hideLabel
+        value={value}
+        maxLength={200}
+        readOnly={busy}
+        {...(error && { error: t(error, { name: value.trim() }) })}
+        onChange={({ target }) => setValue(target.value)}
+        onBlur={() => void save()}
+        onKeyDown={(event) => {
+          if (event.key !== 'Escape') return
+          event.stopPropagation()
+          cancelled.current = true
+          close()
+        }}
+      />
+    </form>
+  )
+}
