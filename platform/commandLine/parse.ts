@@ -16,7 +16,7 @@ export async function parse(command: string): Promise<{ readonly root: SyntaxNod
 async function load(): Promise<Parser> {
   const { Language, Parser } = await import('web-tree-sitter')
   await Parser.init()
-  const grammar = await Language.load(createRequire(import.meta.url).resolve('tree-sitter-bash/tree-sitter-bash.wasm'))
+  const grammar = await Language.load(createRequire(import.meta.url).resolve('@vscode/tree-sitter-wasm/wasm/tree-sitter-bash.wasm'))
   const created = new Parser()
   created.setLanguage(grammar)
   return created

@@ -1,5 +1,5 @@
 import { chmod, mkdir, readdir, readFile, stat, symlink, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import { realTarget } from '#platform/base/realTarget.ts'
@@ -14,7 +14,7 @@ let bot: TestBot
 let home: string
 beforeEach(async () => {
   const allowAll = defineService((brain) => {
-    runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(home, wanted)) } })
+    runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(resolve(home, wanted)) } })
     return {}
   })
   bot = await startTestBot({ services: { ztest: allowAll } })
@@ -72,6 +72,16 @@ test('a patch changes all of its files or none', async () => {
   expect(await call(['apply_patch', { patch: patch('b') }])).toContain('Removed')
   expect([await readFile(join(home, 'a'), 'utf8'), await readFile(join(home, 'd/b'), 'utf8')]).toEqual(['1\n', '2\n'])
   expect((await readdir(home)).sort()).toEqual(['a', 'd'])
+})
+
+test('a Bot finds its way through code', async () => {
+  await writeFile(join(home, 'a.ts'), 'export class Shop {\n  open() {}\n}\n')
+  await writeFile(join(home, 'b.py'), 'shop = Shop()\ndef shopping():\n  pass\n')
+  const load: [string, unknown] = ['tool_discover', { groups: ['code'] }]
+  expect(await call(load, ['code_outline', { path: 'a.ts' }])).toBe('class Shop  1-3\n  method open  2-2')
+  expect(await call(load, ['code_map', {}])).toBe(`In ${home}:\na.ts: Shop\nb.py: shopping`)
+  expect(await call(load, ['code_symbols', { query: 'shop' }])).toBe('a.ts:1-3  class Shop\nb.py:2-3  function shopping')
+  expect(await call(load, ['code_navigate', { symbol: 'Shop' }])).toBe('Defined:\na.ts:1-3  class Shop\nLines with it:\na.ts:1  export class Shop {\nb.py:1  shop = Shop()')
 })
 
 test('a picture is seen as one', async () => {

@@ -1,6 +1,6 @@
 import * as z from 'zod'
 
-import type { ToolStatus } from '#contract/tools/toolCall.ts'
+import { CodeAnalysisSchema, type ToolStatus } from '#contract/tools/toolCall.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import type { RedactedStream } from '../../../log/namedRedaction.ts'
@@ -8,8 +8,8 @@ import type { ToolNews } from '../../engine/outlet.ts'
 import { defineExtension } from '../extension.ts'
 import { summaryOf, targetOf } from './summaryOf.ts'
 
-/** What tools that run a program tell of its end. */
-const ExitSchema = z.looseObject({ exitCode: z.int().nullable().optional() }).catch({})
+/** What a tool tells of its work: how the program ended that it ran, or how it read the code. */
+const DetailsSchema = z.looseObject({ exitCode: z.int().nullable().optional(), codeAnalysis: CodeAnalysisSchema.optional() }).catch({})
 
 interface Step {
   readonly shown: Pick<ToolNews, 'toolCallId' | 'tool' | 'summary' | 'denialReason' | 'yolo'>
@@ -39,10 +39,10 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
     if (!step) return
     open.delete(id)
     show(step, step.output.finish())
-    const { exitCode } = ExitSchema.parse(details ?? {})
+    const { exitCode, codeAnalysis } = DetailsSchema.parse(details ?? {})
     const outcome = { status, durationMs: Math.round(measured), ...(exitCode != null && { exitCode }) }
     const { recordId, shown } = step
-    const stored = recordId ? write(() => store.toolCalls.update(recordId, { ...outcome, finishedAt: new Date().toISOString() })) : undefined
+    const stored = recordId ? write(() => store.toolCalls.update(recordId, { ...outcome, ...(codeAnalysis && { codeAnalysis }), finishedAt: new Date().toISOString() })) : undefined
     // What the permissions have added meanwhile.
     const { summary, denialReason, yolo } = stored ?? shown
     outlet.tool({ ...shown, summary, ...(denialReason && { denialReason }), ...(yolo && { yolo }), ...outcome, phase: 'end' })
