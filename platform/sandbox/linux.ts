@@ -86,10 +86,12 @@ const namespaces = [
 
 /** The person's own servers that the command may reach; it looks for them on its own computer, which is the sandbox. */
 function loopbackPorts({ local = [] }: NetworkRules): [port: number, host: string][] {
-  return local.flatMap((target) => {
+  const found = local.flatMap((target): [number, string][] => {
     const [, host, port] = /^(localhost|127\.0\.0\.1):(\d{1,5})$/.exec(target) ?? []
     return host ? [[Number(port), host]] : []
   })
+  // Each port once, under whichever name.
+  return [...new Map(found)]
 }
 
 /** Connects ports inside to the proxy outside, and waits until they listen, as the command may connect at once. */

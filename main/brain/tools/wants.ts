@@ -32,6 +32,8 @@ export interface WantedCommand {
   readonly isBackground?: boolean | undefined
   /** It reaches the network although the line doesn't tell. */
   readonly usesNetwork?: boolean | undefined
+  /** Where commands that the Bot left running here listen: it may reach them. */
+  readonly servedPorts?: readonly number[] | undefined
   /** It is to run without the sandbox, which has stopped this same command before, or hasn't. */
   readonly outside?: { readonly wasStopped: boolean } | undefined
 }

@@ -27,14 +27,16 @@ const changed = (bot: TestBot, isAwaited: (command: Changed) => boolean): Promis
     })
   })
 
+const SERVER = `python3 -c "
+import http.server
+print('up', flush=True)
+http.server.test(http.server.SimpleHTTPRequestHandler, port=0, bind='127.0.0.1')"`
+
 describe.runIf(available)('a command in the background', () => {
   it('is a server that the person reaches, reads and stops', async () => {
     await using bot = await startTestBot({ services: { permissions: allowCommands() } })
     const serving = changed(bot, ({ ports }) => ports.length > 0)
-    const text = await callTool(bot, 'background_command', { command: `python3 -c "
-import http.server, sys
-print('up', flush=True)
-http.server.test(http.server.SimpleHTTPRequestHandler, port=0, bind='127.0.0.1')"` })
+    const text = await callTool(bot, 'background_command', { command: SERVER })
     expect(text).toContain('[It runs in the background as ')
     const { id, ports: [port] } = await serving
     expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(200)
@@ -43,6 +45,19 @@ http.server.test(http.server.SimpleHTTPRequestHandler, port=0, bind='127.0.0.1')
     await expect.poll(async () => (await client.call('backgroundCommands.output', { botId: bot.id, id })).text).toMatch(/GET \/ HTTP/)
     expect(await client.call('backgroundCommands.stop', { botId: bot.id, id })).toMatchObject({ status: 'stopped', stopReason: 'user', ports: [], continuation: 'none' })
     await expect(fetch(`http://127.0.0.1:${port}/`)).rejects.toThrow()
+  })
+
+  it('can be reached by its Bot\'s other commands, without a question', async () => {
+    await using bot = await startTestBot()
+    await bot.brain.client.call('permissions.set', { levels: { run_command: 'always' } })
+    bot.brain.client.on('approval.requested', ({ id, command }) => {
+      void bot.brain.client.call('approvals.resolve', { id, decision: command === SERVER ? 'allow' : 'deny', remember: false })
+    })
+    const serving = changed(bot, ({ ports }) => ports.length > 0)
+    await callTool(bot, 'background_command', { command: SERVER })
+    const { ports: [port] } = await serving
+    expect(await callTool(bot, 'run_command', { command: `curl -sS http://localhost:${port}/` })).toContain('Directory listing')
+    expect(await callTool(bot, 'run_command', { command: `curl -sS http://localhost:${Number(port) + 1}/` })).toContain('did not allow')
   })
 
   it('tells its Bot of its end, which goes on with that', async () => {

@@ -61,11 +61,15 @@ export class Background {
     return job?.command.origin.botId === botId && job.command.origin.conversationId === conversationId ? job : undefined
   }
 
+  /** Where the commands of a topic serve something. */
+  portsOf(place: Pick<CommandOrigin, 'botId' | 'conversationId'>): number[] {
+    return this.#runningIn(place).flatMap(({ ports }) => ports)
+  }
+
   /** What the model of a run has to know: the commands of its topic that run, and those that have ended since it was last told. */
   stateFor(run: RunContext): { readonly running: readonly Job[]; readonly ended: readonly StoredBackgroundCommand[] } {
     const { bot, topicId } = run.request
-    const running = this.#running.filter(({ command: { origin } }) => origin.botId === bot.id && origin.conversationId === topicId)
-    return { running, ended: this.#continuations.newsFor(run).flatMap(({ id }) => this.#brain.store.backgroundCommands.get(id) ?? []) }
+    return { running: this.#runningIn({ botId: bot.id, conversationId: topicId }), ended: this.#continuations.newsFor(run).flatMap(({ id }) => this.#brain.store.backgroundCommands.get(id) ?? []) }
   }
 
   /** What a command has printed and how it stands, for the model: at its end, after a while, or as soon as it `serves`. */
@@ -126,6 +130,10 @@ export class Background {
 
   get #running(): Job[] {
     return Array.from(this.#jobs.values()).filter(({ hasEnded }) => !hasEnded)
+  }
+
+  #runningIn({ botId, conversationId }: Pick<CommandOrigin, 'botId' | 'conversationId'>): Job[] {
+    return this.#running.filter(({ command: { origin } }) => origin.botId === botId && origin.conversationId === conversationId)
   }
 
   async #follow(job: Job): Promise<void> {

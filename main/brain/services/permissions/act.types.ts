@@ -22,6 +22,7 @@ interface CommandAct {
   readonly removesRoot: boolean
   readonly isBackground: boolean
   readonly usesNetwork: boolean
+  readonly servedPorts: readonly number[]
   readonly outside: WantedCommand['outside']
 }
 

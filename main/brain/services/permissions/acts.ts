@@ -17,6 +17,7 @@ import type { Act, ActOf } from './act.types.ts'
 import { digestOf } from './digestOf.ts'
 import type { Places } from './places.ts'
 import { categoryOf } from './rules.ts'
+import { portsOf } from './sites.ts'
 
 /** Finds out what a call would really touch: links are followed, and commands are read. */
 export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, places: Places): Promise<Act[]> {
@@ -57,9 +58,11 @@ function isPublic(url: string): boolean {
   }
 }
 
-async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false, outside }: WantedCommand, places: Places): Promise<Act[]> {
+async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false, servedPorts = [], outside }: WantedCommand, places: Places): Promise<Act[]> {
   const cwd = await realTarget(resolve(places.workplace.primary, wantedFolder))
   const analysis = await analyzeCommand(line, { cwd, home: homedir() })
+  const isServed = (host: string): boolean => /^(?:localhost|127\.0\.0\.1)$/.test(host) && portsOf(line, host).every((port) => servedPorts.includes(Number(port)))
+  const domains = analysis.domains.filter((host) => !isServed(host))
   const [reads, writes] = await Promise.all([analysis.reads, analysis.writes].map((paths) => Promise.all(paths.map(async (path) => realTarget(path.replace(/\/\*$/, ''))))))
   const system = [...programPlaces(process.env.PATH ?? ''), '/dev', '/proc', ...TEMPORARY]
   const isSystem = (path: string): boolean => system.some((folder) => isInside(folder, path))
@@ -73,10 +76,11 @@ async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false
     closed: unique([...readAt.filter(({ place }) => place === 'closed' || place === 'aiConfig'), ...writtenAt.filter(({ place }) => place === 'closed' || place === 'readonly')].map(({ path }) => path)),
     removesRoot: analysis.deletes.some((path) => [...places.workplace.writable, ...places.workplace.readonly].some((root) => isInside(path.replace(/\/\*$/, ''), root))),
     isBackground,
-    usesNetwork: usesNetwork || analysis.network,
+    usesNetwork: usesNetwork || (analysis.network && (analysis.domains.length === 0 || domains.length > 0)),
+    servedPorts,
     outside,
   }
-  return [command, ...analysis.domains.map((host): Act => siteAct(`https://${host}`, false))]
+  return [command, ...domains.map((host): Act => siteAct(`https://${host}`, false))]
 }
 
 /** Every command has its own in the sandbox. */

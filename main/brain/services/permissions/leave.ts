@@ -11,7 +11,7 @@ import { siteAct } from './acts.ts'
 import { judge } from './judge.ts'
 import { outsideCase } from './outside.ts'
 import type { Places } from './places.ts'
-import { siteName } from './sites.ts'
+import { portsOf, siteName } from './sites.ts'
 
 interface Extras {
   /** Folders that a command may change, too. */
@@ -56,30 +56,27 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
 }
 
 function sandboxRules(command: ActOf<'command'>, sites: readonly ActOf<'site'>[], places: Places, { settings }: Circumstances): SandboxRules {
-  const { cwd, outsideReads, outsideWrites, usesNetwork } = command
+  const { cwd, outsideReads, outsideWrites, usesNetwork, servedPorts } = command
   const { workplace } = places
   const isReadonly = settings.levels.write_file === 'never'
+  const isOnline = usesNetwork || settings.levels.web === 'always'
+  const network = isOnline ? networkRules(command.line, sites, settings.network) : { allow: [], local: [] }
   return {
     cwd,
     writable: [...(isReadonly ? [] : workplace.writable), ...outsideWrites],
     readable: [...(isReadonly ? workplace.writable : []), ...workplace.readonly, ...outsideReads, ...places.gitEntries()],
     hidden: places.hidden,
     // Many programs reach the network without saying so, and fail slowly where there is none.
-    ...((usesNetwork || settings.levels.web === 'always') && { network: networkRules(command.line, sites, settings.network) }),
+    ...((isOnline || servedPorts.length > 0) && { network: { ...network, local: [...network.local, ...servedPorts.map((port) => `127.0.0.1:${port}`)] } }),
   }
 }
 
 /** Sites that the line names were decided about one by one, so that it gets no others. */
-function networkRules(line: string, sites: readonly ActOf<'site'>[], { allowAll, domains }: Circumstances['settings']['network']): NetworkRules {
-  const [named, local] = [true, false].map((isPublic) => sites.filter((site) => site.isPublic === isPublic).map(({ host }) => host))
+function networkRules(line: string, sites: readonly ActOf<'site'>[], { allowAll, domains }: Circumstances['settings']['network']): NetworkRules & { readonly local: readonly string[] } {
+  const [named = [], local = []] = [true, false].map((isPublic) => sites.filter((site) => site.isPublic === isPublic).map(({ host }) => host))
   const below = (hosts: readonly string[]): string[] => hosts.flatMap((host) => [host, `*.${host}`])
   return {
-    allow: named?.length ? below(named) : allowAll ? 'public' : below(domains),
-    local: local?.flatMap((host) => portsOf(line, host).map((port) => `${host}:${port}`)),
+    allow: named.length > 0 ? below(named) : allowAll ? 'public' : below(domains),
+    local: local.flatMap((host) => portsOf(line, host).map((port) => `${host}:${port}`)),
   }
-}
-
-const portsOf = (line: string, host: string): string[] => {
-  const ports = line.split(host).slice(1).flatMap((rest) => /^\]?:(\d{1,5})/.exec(rest)?.[1] ?? [])
-  return ports.length > 0 ? ports : ['80', '443']
 }

@@ -24,9 +24,10 @@ export const tools = {
     policy: {
       category: 'run_command',
       operation: 'run',
-      wants({ command: line, cwd, outside_sandbox: isOutside }, brain, { request: { topicId } }) {
-        const outside = isOutside ? { wasStopped: commandsOf(brain).blocked.has({ conversationId: topicId }, line) } : undefined
-        return { command: { line, cwd, outside } }
+      wants({ command: line, cwd, outside_sandbox: isOutside }, brain, { request: { bot, topicId: conversationId } }) {
+        const { blocked, background } = commandsOf(brain)
+        const outside = isOutside ? { wasStopped: blocked.has({ conversationId }, line) } : undefined
+        return { command: { line, cwd, outside, servedPorts: background.portsOf({ botId: bot.id, conversationId }) } }
       },
     },
     attributes: { readOnly: false },
