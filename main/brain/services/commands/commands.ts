@@ -1,5 +1,8 @@
+import { randomUUID } from 'node:crypto'
+
+import { ChatDependencySchema } from '#contract/notices/notice.ts'
 import { cutText } from '#contract/common/text.ts'
-import { type SandboxedCommand, type SandboxOptions, type SandboxRules, spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
+import { availability, type SandboxedCommand, type SandboxOptions, type SandboxRules, spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
 
 import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
@@ -8,6 +11,7 @@ import type { ToolCall } from '../../tools/tool.ts'
 import { commands as words } from '../../words/commands.ts'
 import { services as factsOf } from '../facts/index.ts'
 import { Background } from './background.ts'
+import { services as noticesOf } from '../notices/index.ts'
 import { BlockedCommands } from './blocked.ts'
 import { Command, type CommandOrigin, CommandOutput } from './command.ts'
 import { CommandLog } from './commandLog.ts'
@@ -70,9 +74,21 @@ export class Commands {
 
   async #spawn(line: string, rules: SandboxRules | undefined, options: Omit<SandboxOptions, 'writable'>, origin: CommandOrigin): Promise<SandboxedCommand> {
     const { path } = this.#environment
-    if (!rules) return spawnUnconfined(line, { ...options, env: path })
+    if (!rules) {
+      await this.#tellLack(origin)
+      return spawnUnconfined(line, { ...options, env: path })
+    }
     const confined = await this.#environment.confined(rules, options.cwd, origin)
     return spawn(line, { ...confined.rules, ...options, env: { ...path, ...confined.variables } })
+  }
+
+  /** Names what would protect this computer from the command, once in each topic. */
+  async #tellLack({ conversationId, runId }: CommandOrigin): Promise<void> {
+    const isolation = await availability()
+    const { data: dependency } = ChatDependencySchema.safeParse(isolation.available ? undefined : isolation.reason)
+    const known = this.#brain.store.notices.listDependencies(conversationId)
+    if (!dependency || known.some((notice) => notice.dependency === dependency)) return
+    noticesOf(this.#brain).tellDependency({ id: randomUUID(), conversationId, runId, dependency, createdAt: new Date().toISOString() })
   }
 
   /** Follows the command to its end in the activity log. */
