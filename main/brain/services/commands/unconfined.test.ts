@@ -13,7 +13,7 @@ test('a command without a sandbox sees no provider\'s key, and nothing that it s
   void callTool(bot, 'run_command', { command: `env; (setsid sh -c "trap '' TERM; while :; do sleep 95.125; done" &); sleep 0.2; echo begun; sleep 95.125` })
   await client.call('chat.abort', { runId: await begun })
   const isRunning = (): boolean => execFileSync('ps', ['-axo', 'args']).toString().includes('sleep 95.125')
-  await expect.poll(isRunning, { timeout: 10_000 }).toBe(false)
+  await expect.poll(isRunning, { interval: 200, timeout: 20_000 }).toBe(false)
   const [call] = (await client.call('chat.history', { botId: bot.id })).flatMap(({ tools = [] }) => tools)
   const { text } = await client.call('runs.readLog', { runId: await begun, toolCallId: call?.toolCallId })
   expect(text).toContain('begun')

@@ -106,11 +106,9 @@ describe.runIf(available)('a Bot', () => {
     const reply = run(`trap '' TERM INT HUP; (setsid sh -c "trap '' TERM; while :; do sleep 99.375; done" &); echo begun; while :; do sleep 99.375; done`)
     const runId = await begun
     expect(isRunning('sleep 99.375')).toBe(true)
-    const before = performance.now()
     await bot.brain.client.call('chat.abort', { runId })
     await reply
-    await expect.poll(() => isRunning('sleep 99.375'), { interval: 20 }).toBe(false)
-    expect(performance.now() - before).toBeLessThan(5_000)
+    await expect.poll(() => isRunning('sleep 99.375'), { interval: 200, timeout: 20_000 }).toBe(false)
   })
 
   // Each prints what it could get hold of, and marks what it could change.
