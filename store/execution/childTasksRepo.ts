@@ -145,6 +145,11 @@ export class ChildTasksRepo {
     return this.#change(id, { archivedAt: now() }, `NOT ${live}`)
   }
 
+  /** Back from the archive. */
+  restore(id: string): TaskSummary | undefined {
+    return this.#change(id, { archivedAt: null }, 'archived_at IS NOT NULL')
+  }
+
   /** Only marked, since receipts still count the task. */
   remove(id: string): TaskSummary | undefined {
     return this.#change(id, { deletedAt: now() }, `NOT ${live}`)

@@ -1,6 +1,11 @@
+import { randomUUID } from 'node:crypto'
+
 import type { ExecutionScope } from '#contract/execution/limits.ts'
+import { type ArchivedPlan, ArchivedPlanSchema } from '#contract/execution/collectionMethods.ts'
+import type { Page } from '#contract/common/page.ts'
 import { type TodoPlan, TodoPlanSchema, type TodoUpdate } from '#contract/execution/todo.ts'
 
+import { readPage } from '../base/page.ts'
 import { columns, insertRow, json, now, parseJson, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
@@ -53,4 +58,39 @@ export class TodosRepo {
       return plan
     })
   }
+
+  /** Puts the plan away, or deletes it. Nothing when it has changed since the version that the writer saw. */
+  clear(scope: ExecutionScope, expectedVersion: number, { keep }: { keep: boolean }): TodoPlan | undefined {
+    return this.#store.database.transaction(() => {
+      const { botId, conversationId, ...plan } = this.get(scope)
+      if (plan.version !== expectedVersion) return undefined
+      if (keep) {
+        const { goal, items, source, version, updatedAt } = plan
+        const archived = { id: randomUUID(), conversationId, botId, goal, itemsJson: JSON.stringify(items), sourceJson: json(source), version, updatedAt, archivedAt: now() }
+        insertRow(this.#store.database, 'archived_plans', archived)
+      }
+      return this.set({ botId, conversationId }, { expectedVersion, goal: '', items: [] })
+    })
+  }
+
+  /** Newest first. */
+  archived({ botId, conversationId }: ExecutionScope, { before, limit = 50 }: Page = {}): ArchivedPlan[] {
+    const filters = [['conversation_id', conversationId], ['bot_id', botId]] as const
+    const query = { table: 'archived_plans', columns: archivedColumns, timeColumn: 'archived_at', page: { before, limit }, filters }
+    return readPage<Row>(this.#store.database, query).map(parseArchived)
+  }
+
+  findArchived(id: string): ArchivedPlan | undefined {
+    const row = this.#store.database.get<Row>(`SELECT ${archivedColumns} FROM archived_plans WHERE id = ?`, id)
+    return row && parseArchived(row)
+  }
+
+  removeArchived(id: string): void {
+    this.#store.database.run('DELETE FROM archived_plans WHERE id = ?', id)
+  }
 }
+
+const archivedColumns = columns('id', 'botId', 'conversationId', 'goal', 'itemsJson', 'sourceJson', 'version', 'updatedAt', 'archivedAt')
+
+const parseArchived = ({ itemsJson, sourceJson, ...plan }: Row): ArchivedPlan =>
+  ArchivedPlanSchema.parse({ ...plan, items: parseJson(itemsJson), source: parseJson(sourceJson) ?? null })

@@ -176,8 +176,12 @@ function insertUserMessage(
   })
 }
 
-function topicFor({ topics }: Store, botId: string, { topicId, newTopic, workplace }: ChatSend): Conversation {
-  if (newTopic) return topics.switchTopic(botId, topics.create({ botId, workplace }).id)
+function topicFor({ topics, executionSettings }: Store, botId: string, { topicId, newTopic, workplace, initialMode }: ChatSend): Conversation {
+  if (newTopic) {
+    const topic = topics.switchTopic(botId, topics.create({ botId, workplace }).id)
+    if (initialMode) executionSettings.set({ botId, conversationId: topic.id }, 0, { mode: initialMode })
+    return topic
+  }
   if (topicId === undefined) return topics.currentDm(botId)
   const topic = topics.get(topicId)
   if (topic?.kind === 'dm' && topic.botId === botId && !topic.archivedAt && !topics.isInternal(topicId)) return topic

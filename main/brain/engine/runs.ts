@@ -88,6 +88,11 @@ class Runs {
     return [...this.#active.values()].filter(({ hasEnded }) => !hasEnded)
   }
 
+  /** Their files are gone; the stored messages tell the Bots what these knew. */
+  forgetSessions(files: readonly string[]): void {
+    this.#sessions.forget(files)
+  }
+
   find(runId: string): Run | undefined {
     return this.#active.get(runId)
   }

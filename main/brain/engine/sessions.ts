@@ -42,6 +42,10 @@ export class Sessions {
     return session
   }
 
+  forget(files: readonly string[]): void {
+    for (const file of files) this.#open.delete(file)
+  }
+
   async #find(file: string, isNew: boolean): Promise<Session> {
     const known = this.#open.get(file)
     if (known && !known.isBroken) return known

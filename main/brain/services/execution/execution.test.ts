@@ -1,8 +1,11 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
 import type { Name, Payload } from '#contract/rpc/tables.ts'
 import { DEFAULT_EXECUTION_LIMITS } from '#contract/execution/limits.ts'
+import { openStore } from '#store/store.ts'
 
 import { lastText, type ModelServer, texts } from '../../../../test/modelServer.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
@@ -174,4 +177,30 @@ test('a topic\'s limits hold, and more money lets the work go on', async () => {
   expect(budget).toMatchObject({ rootRunId: reply.runId, tools: 1, requests: 2, observedTokens: 34, unknownCostRequests: 2, exhaustedReason: 'tool_calls' })
   const raise = { botId: bot.id, conversationId: scope.conversationId, runId: reply.runId ?? '', raiseBudget: true } as const
   await expect(brain.client.call('runs.resume', raise)).rejects.toThrow('budget_not_exhausted')
+})
+
+test('a plan is put away and comes back, and old runs go with their files', async () => {
+  await bot.ask('Hello')
+  const plan = { goal: 'Tidy up', items: steps('pending') }
+  await brain.client.call('execution.todo.set', { ...scope, ...plan, expectedVersion: 0 })
+  const change = { ...scope, kind: 'plan' } as const
+  await expect(brain.client.call('execution.collection.change', { ...change, action: 'archive', expectedVersion: 0 })).rejects.toThrow('execution_collection_changed')
+  await brain.client.call('execution.collection.change', { ...change, action: 'archive', expectedVersion: 1 })
+  expect(await brain.client.call('execution.todo.get', scope)).toMatchObject({ goal: '', items: [], version: 2 })
+  const [archived] = (await brain.client.call('execution.plans.archived', scope)).items
+  expect(archived).toMatchObject({ ...plan, version: 1 })
+  await brain.client.call('execution.collection.change', { ...change, action: 'restore', id: archived?.id, expectedVersion: 1 })
+  expect(await brain.client.call('execution.todo.get', scope)).toMatchObject(plan)
+  expect((await brain.client.call('execution.plans.archived', scope)).items).toEqual([])
+
+  const store = openStore(bot.dataDir, (text) => text)
+  store.database.run("UPDATE runs SET finished_at = '2026-01-01T00:00:00.000Z'")
+  store.close()
+  const estimate = await brain.client.call('runs.cleanupEstimate', { olderThanDays: 30 })
+  expect(estimate).toMatchObject({ runs: 1, files: 1, incomplete: false })
+  const removed = await brain.client.call('runs.cleanup', { olderThanDays: 30, confirmed: true })
+  expect(removed).toMatchObject({ runs: 1, sessionFiles: 1, freedBytes: estimate.bytes })
+  expect(await readdir(join(bot.dataDir, 'vesk', 'sessions', scope.conversationId))).toEqual([])
+  await bot.ask('And now?')
+  expect(texts(server.requests.at(-1)!)).toContain('Hello')
 })

@@ -35,6 +35,13 @@ export class Plans {
     return plan
   }
 
+  /** Ends the topic's plan; false when it has changed since the version that the writer saw. */
+  clear(scope: ExecutionScope, expectedVersion: number, options: { readonly keep: boolean }): boolean {
+    const plan = this.#brain.store.todos.clear(scope, expectedVersion, options)
+    if (plan) this.#brain.emit('execution.todo.changed', plan)
+    return plan !== undefined
+  }
+
   /** The Bot's own change. */
   write(scope: ExecutionScope, update: TodoUpdate, source: TodoPlan['source']): TodoPlan | undefined {
     const plan = this.#brain.store.todos.set(scope, update, source)
