@@ -14,6 +14,8 @@ import type { Selection } from './actions/selection.ts'
 import { SelectionBar } from './actions/SelectionBar.tsx'
 import styles from './ComposerArea.module.css'
 import { useModels } from './controls/useModels.ts'
+import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
+import type { ChatFolders } from './folders/useChatFolders.ts'
 import { requestErrorText } from './requestErrorText.ts'
 import type { Chat } from './session/useChat.ts'
 
@@ -24,13 +26,15 @@ export interface ComposerAreaProps {
   selection: Selection
   /** The Bot waits for an answer: what is sent meanwhile comes after it. */
   isWaiting: boolean
+  /** What a new topic will work in. */
+  folders?: ChatFolders | undefined
 }
 
 /** An agent can't take anything in the middle of its turn, and a picture is made in one go. */
 const LATER: readonly ChatAdditionMode[] = ['followUp']
 
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat: { source, controller }, draftKey, selection, isWaiting }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat: { source, controller }, draftKey, selection, isWaiting, folders }: ComposerAreaProps) {
   const t = useT()
   const drafts = useComposerDrafts()
   const { openModels } = useMessageScene()
@@ -79,6 +83,7 @@ export function ComposerArea({ bot, chat: { source, controller }, draftKey, sele
           ready={controller !== undefined}
           onSend={(mode) => void send(mode)}
           onStop={() => void controller?.abort()}
+          controls={folders?.model && <NewTopicFolders model={folders.model} inherit={folders.inherit} />}
         />
       )}
     </footer>

@@ -14,10 +14,12 @@ import { SidePane } from '../sidePane/SidePane.tsx'
 import { useSidePane } from '../sidePane/useSidePane.ts'
 import { MessageActionsContext } from './actions/MessageActions.ts'
 import { Selection } from './actions/selection.ts'
+import { Translations } from './actions/translations.ts'
 import styles from './ChatScreen.module.css'
 import { ComposerArea } from './ComposerArea.tsx'
 import { Conversation } from './Conversation.tsx'
 import { DirectHeader } from './DirectHeader.tsx'
+import { useChatFolders } from './folders/useChatFolders.ts'
 import { noActivity } from './noActivity.ts'
 import type { ChatTarget } from './session/snapshot.ts'
 import { useChat } from './session/useChat.ts'
@@ -40,6 +42,16 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
   )
   const pane = useSidePane(true)
+  const beginning = useStore(source, (state) => state.beginning)
+  const isNew = useStore(source, (state) => state.historyReady && state.conversationId === undefined)
+  const folders = useChatFolders({
+    botId: bot.id,
+    topicId: conversationId,
+    beginning: isNew ? { selection: beginning.workplace, set: (workplace) => controller?.setBeginning({ workplace }) } : undefined,
+    isRunning: busy || isWaiting,
+  })
+  const [folderRequest, requestFolders] = useState(0)
+  const { home, current } = folders.paths ?? {}
   const scene = useMemo(
     (): MessageScene => ({
       botId: bot.id,
@@ -50,15 +62,17 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
       retry: (text, attachmentIds) => void controller?.retry(text, attachmentIds),
       openModels: () => openBotPanel(bot.id, 'details', true),
       openCredentials: () => openSettings('models'),
+      openFolders: () => requestFolders((now) => now + 1),
+      toolPaths: home !== undefined && current !== undefined ? { home, current } : undefined,
     }),
-    [bot, conversationId, live, controller, openBotPanel, openSettings],
+    [home, current, bot, conversationId, live, controller, openBotPanel, openSettings],
   )
   const drafts = useComposerDrafts()
   const draftKey = useDraftKey(bot.id, target, conversationId)
-  const [selection] = useState(() => new Selection())
+  const [{ selection, translations }] = useState(() => ({ selection: new Selection(), translations: new Translations() }))
   const actions = useMemo(
-    () => ({ selection, quote: (message: Message) => drafts.write(draftKey, { replyTo: message }) }),
-    [selection, drafts, draftKey],
+    () => ({ selection, translations, quote: (message: Message) => drafts.write(draftKey, { replyTo: message }) }),
+    [selection, translations, drafts, draftKey],
   )
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   return (
@@ -72,11 +86,11 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             pane={pane.open && <SidePane pane={pane} slots={[]} />}
           >
             <div className={styles['screen']}>
-              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} />
+              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} folders={folders} folderRequest={folderRequest} />
               <MessageActionsContext value={actions}>
                 <Conversation bot={bot} chat={chat} live={live} />
               </MessageActionsContext>
-              <ComposerArea bot={bot} chat={chat} draftKey={draftKey} selection={selection} isWaiting={isWaiting} />
+              <ComposerArea bot={bot} chat={chat} draftKey={draftKey} selection={selection} isWaiting={isWaiting} folders={isNew ? folders : undefined} />
             </div>
           </SplitPane>
         </MessageStateContext>

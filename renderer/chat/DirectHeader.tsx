@@ -3,16 +3,28 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
+import { FolderPicker } from '../folders/FolderPicker.tsx'
 import { ChatHeader } from './ChatHeader.tsx'
 import { AutoApproveControl } from './controls/AutoApproveControl.tsx'
 import { ModelOverrideControl } from './controls/ModelOverrideControl.tsx'
 import { useModels } from './controls/useModels.ts'
 import { useTopicArchive } from './controls/useTopicArchive.ts'
+import type { ChatFolders } from './folders/useChatFolders.ts'
 import type { Chat } from './session/useChat.ts'
 import { TopicMenu } from './TopicMenu.tsx'
 
+export interface DirectHeaderProps {
+  bot: Bot
+  chat: Chat
+  /** The Bot waits for an answer. */
+  isWaiting: boolean
+  folders: ChatFolders
+  /** Asks for the folders to be opened, whenever it changes. */
+  folderRequest: number
+}
+
 /** What a conversation with one Bot has in its header. */
-export function DirectHeader({ bot, chat, isWaiting }: { bot: Bot; chat: Chat; isWaiting: boolean }) {
+export function DirectHeader({ bot, chat, isWaiting, folders, folderRequest }: DirectHeaderProps) {
   const { peer } = useRpc()
   const { botPanel, navigate, openBotPanel, closeBotPanel } = useNavigation()
   const models = useModels()
@@ -34,6 +46,9 @@ export function DirectHeader({ bot, chat, isWaiting }: { bot: Bot; chat: Chat; i
       onProfile={() => (panelOpen ? closeBotPanel() : openBotPanel(bot.id, 'details', true))}
       details={[
         { key: 'topic', content: <TopicMenu key={conversationId} botId={bot.id} chat={chat} /> },
+        ...(folders.model && topic
+          ? [{ key: 'folders', content: <FolderPicker model={folders.model} openRequest={folderRequest} disabled={!peer} /> }]
+          : []),
         ...(canChangeModel
           ? [{
               key: 'model',

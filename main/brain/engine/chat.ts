@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { ChatSend, ChatSent } from '#contract/app/chat.ts'
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAddition, ChatAdditionMode, ChatAppend } from '#contract/chat/additions.ts'
+import type { MessageForward } from '#contract/chat/forward.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { MessageQuoteSchema } from '#contract/chat/quote.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
@@ -13,6 +14,7 @@ import type { Store } from '#store/store.ts'
 
 import { defineService, type Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
+import { messages as words } from '../words/messages.ts'
 import { saveAttachments, type ReadyAttachment } from './attachments.ts'
 import { beginReply } from './chatOutlet.ts'
 import { quotedText, quoteOf } from './quote.ts'
@@ -36,16 +38,16 @@ class Chat {
 
   /**
    * Answers as soon as the message is stored; all that the Bot does with it comes later. A caller that never got the
-   * answer may send the same message again, which is then not answered twice.
+   * answer may send the same message again, which is then not answered twice. With `forward` it hands other messages on.
    */
-  send(message: ChatSend): ChatSent | Promise<ChatSent> {
+  send(message: ChatSend, forward?: MessageForward): ChatSent | Promise<ChatSent> {
     const { botId, clientMessageId } = message
     const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
     if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
     const id = clientMessageId ?? randomUUID()
     const repeated = this.#sending.get(id) ?? sentBefore(this.#brain.store, id)
     if (repeated) return repeated
-    const sent = this.#withFiles(bot, message.topicId, message, (attachments) => accept(this.#brain, bot, id, message, attachments))
+    const sent = this.#withFiles(bot, message.topicId, message, (attachments) => accept(this.#brain, bot, id, message, attachments, forward))
     if (!(sent instanceof Promise)) return sent
     this.#sending.set(id, sent)
     return sent.finally(() => this.#sending.delete(id))
@@ -117,7 +119,14 @@ class Chat {
 export const chat = defineService((brain) => new Chat(brain))
 
 /** Stores a message together with the run that is to answer it and the reply's place, or nothing at all. */
-function accept(brain: Brain, bot: Bot, userMessageId: string, message: ChatSend, attachments: readonly ReadyAttachment[]): ChatSent {
+function accept(
+  brain: Brain,
+  bot: Bot,
+  userMessageId: string,
+  message: ChatSend,
+  attachments: readonly ReadyAttachment[],
+  forward?: MessageForward,
+): ChatSent {
   const { store } = brain
   return store.database.transaction(() => {
     const { id: conversationId } = topicFor(store, bot.id, message)
@@ -130,9 +139,9 @@ function accept(brain: Brain, bot: Bot, userMessageId: string, message: ChatSend
       startsTopic: message.newTopic ?? false,
       cause: { userMessageId },
       messageId: assistantMessageId,
-      input: [{ message: messageOf((quote ? quotedText(quote) : '') + message.text, attachments.map(({ part }) => part)), source: userMessageId }],
+      input: [{ message: messageOf((forward ? words.forward(forward) : quote ? quotedText(quote) : '') + message.text, attachments.map(({ part }) => part)), source: userMessageId }],
       outlet: (record) => {
-        const usage = { inputOrigin: 'user', ...(quote && { messageQuote: quote }) }
+        const usage = { inputOrigin: 'user', ...(quote && { messageQuote: quote }), ...(forward && { forward }) }
         const question = { id: userMessageId, conversationId, runId: record.id, content: message.text, usage }
         return beginReply(brain, record, { usage: { chatReplyTo: userMessageId }, before: [insertUserMessage(store, question, attachments)] })
       },

@@ -2,14 +2,16 @@ import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState }
 
 import type { Message } from '#contract/chat/message.ts'
 
+import { useRpc } from '../../base/rpc.ts'
 import { useStore } from '../../base/stores/store.ts'
 import { IconButton } from '../../kit/Button.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { ContextMenu, MenuItem } from '../../kit/menu/ContextMenu.tsx'
-import { useT } from '../../kit/texts.ts'
+import { useTexts } from '../../kit/texts.ts'
 import { type MessageActions, useMessageActions } from './MessageActions.ts'
 import styles from './MessageTools.module.css'
 import { selectedWithin } from './selectedWithin.ts'
+import { TranslationBlock } from './TranslationBlock.tsx'
 
 export interface MessageToolsProps {
   message: Message
@@ -33,8 +35,9 @@ interface OpenMenu {
 }
 
 function Tools({ message, isLast, actions, children }: MessageToolsProps & { actions: MessageActions }) {
-  const t = useT()
-  const { quote, selection } = actions
+  const { language, t } = useTexts()
+  const { quote, selection, translations } = actions
+  const { peer } = useRpc()
   const root = useRef<HTMLDivElement>(null)
   const more = useRef<HTMLButtonElement>(null)
   const [menu, setMenu] = useState<OpenMenu>()
@@ -72,6 +75,7 @@ function Tools({ message, isLast, actions, children }: MessageToolsProps & { act
   return (
     <div ref={root} className={styles['message']} data-own={message.role === 'user'} onContextMenu={open}>
       {children}
+      <TranslationBlock message={message} translations={translations} />
       <div
         role="toolbar"
         aria-label={t('messages.actions')}
@@ -98,6 +102,11 @@ function Tools({ message, isLast, actions, children }: MessageToolsProps & { act
           <MenuItem icon="copy" disabled={!menu.marked && !message.content} onClick={act(() => copy(menu.marked || message.content))}>
             {t(menu.marked ? 'messages.copySelection' : 'messages.copy')}
           </MenuItem>
+          {message.role !== 'error' && message.content.trim() && (
+            <MenuItem icon="globe" disabled={!peer} onClick={act(() => void (peer && translations.translate(peer, message, language)))}>
+              {t('messages.translate')}
+            </MenuItem>
+          )}
           {message.role !== 'error' && <MenuItem icon="check" onClick={act(() => selection.begin(message))}>{t('messages.select')}</MenuItem>}
         </ContextMenu>
       )}

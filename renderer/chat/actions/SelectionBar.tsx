@@ -8,6 +8,7 @@ import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
 import type { Selection } from './selection.ts'
 import styles from './SelectionBar.module.css'
+import { TransferDialog } from './TransferDialog.tsx'
 
 export interface SelectionBarProps {
   selection: Selection
@@ -20,6 +21,7 @@ export function SelectionBar({ selection, nameOf }: SelectionBarProps) {
   const t = useT()
   const { isOn, chosen } = useStore(selection, (state) => state)
   const [hasFailed, setFailed] = useState(false)
+  const [isForwarding, setForwarding] = useState(false)
   if (!isOn) return null
   const copy = (): void => {
     setFailed(false)
@@ -31,7 +33,9 @@ export function SelectionBar({ selection, nameOf }: SelectionBarProps) {
       <span role="status">{label}</span>
       {hasFailed && <span role="alert" className={styles['failed']}>{t('messages.copyFailed')}</span>}
       <Button variant="secondary" disabled={chosen.length === 0} onClick={copy}>{t('messages.copy')}</Button>
+      <Button variant="secondary" disabled={chosen.length === 0} onClick={() => setForwarding(true)}>{t('messages.forward')}</Button>
       <Button variant="ghost" onClick={selection.end}>{t('common.cancel')}</Button>
+      {isForwarding && <TransferDialog messages={chosen} close={() => setForwarding(false)} onDone={selection.end} />}
     </div>
   )
 }

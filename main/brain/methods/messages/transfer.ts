@@ -1,0 +1,93 @@
+import { createHash } from 'node:crypto'
+
+import { type AttachmentInput, AttachmentInputSchema } from '#contract/attachments/attachment.ts'
+import { MAX_ATTACHMENTS } from '#contract/attachments/limits.ts'
+import { type MessageForward, messageForward, type TransferReceipt } from '#contract/chat/forward.ts'
+import type { Message } from '#contract/chat/message.ts'
+import { MessageQuoteSchema } from '#contract/chat/quote.ts'
+import { recordedFact } from '#contract/chat/usage.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import type { Brain } from '../../brain.ts'
+import { readAttachment } from '../../engine/attachments.ts'
+import { chat as chatOf } from '../../engine/chat.ts'
+import { defineMethods } from '../handlers.ts'
+
+interface Source {
+  conversationId: string
+  messageIds: readonly string[]
+}
+
+/** Much more than this no model reads with attention. */
+const MAX_TEXT = 60_000
+
+/** Hands messages on to another Bot, which answers them in a topic of its own. */
+export const methods = defineMethods((brain) => {
+  const { store } = brain
+  const receiptOf = (requestId: string): TransferReceipt | null => {
+    const message = store.messages.get(requestId)
+    if (!message || !messageForward(message)) return null
+    const { conversationId } = message
+    return { requestId, state: 'done', conversationId, botId: store.topics.get(conversationId)?.botId ?? undefined }
+  }
+  return {
+    'messages.selection': (source) => {
+      const { messages, forward } = read(brain, source)
+      return { hash: hashOf(forward), count: messages.length, previewForward: forward, attachmentCount: filesOf(messages).length }
+    },
+    'messages.transfer': async ({ requestId, selectionHash, destination: { botId }, note, ...source }) => {
+      const before = receiptOf(requestId)
+      if (before) return before
+      const { messages, forward } = read(brain, source)
+      if (hashOf(forward) !== selectionHash) throw new RpcError(RpcErrorCodes.busy, 'message_selection_changed')
+      const attachments = await Promise.all(filesOf(messages).slice(0, MAX_ATTACHMENTS).map(({ id }) => asInput(brain, id)))
+      const content = { text: note ?? '', ...(attachments.length > 0 && { attachments }) }
+      const { conversationId } = await chatOf(brain).send(
+        { botId, newTopic: true, clientMessageId: requestId, ...content },
+        { ...forward, ...(note !== undefined && { note }) },
+      )
+      return { requestId, state: 'done', botId, conversationId }
+    },
+    'messages.transferStatus': ({ requestId }) => receiptOf(requestId),
+  }
+})
+
+/** The messages in their order, and how they are kept with the one that hands them on. */
+function read({ store }: Brain, { conversationId, messageIds }: Source): { messages: readonly Message[]; forward: MessageForward } {
+  const topic = store.topics.get(conversationId)
+  const found = [...new Set(messageIds)].map((id) => store.messages.get(id))
+  const messages = found.flatMap((message) => (message?.conversationId === conversationId && message.status !== 'streaming' ? message : []))
+  if (!topic || messages.length < found.length) throw new RpcError(RpcErrorCodes.invalidParams, 'message_selection_unavailable')
+  messages.sort((a, b) => a.createdAt.localeCompare(b.createdAt))
+  const nameOf = (botId: string | null | undefined): string => (store.bots.get(botId ?? '')?.name ?? 'Vesk Bot').slice(0, 200)
+  const share = Math.floor(MAX_TEXT / messages.length)
+  const forward: MessageForward = {
+    source: { chat: nameOf(topic.botId), ...(topic.title && { topic: topic.title }) },
+    messageCount: messages.length,
+    messages: messages.map((message) => {
+      const { role, createdAt, content, attachments = [] } = message
+      const quote = MessageQuoteSchema.safeParse(recordedFact(message, 'messageQuote')).data
+      return {
+        role,
+        sender: role === 'user' ? 'user' : nameOf(message.botId ?? topic.botId),
+        at: createdAt,
+        text: content.slice(0, share),
+        attachments: attachments.map(({ name }) => ({ name })),
+        ...(quote && { quoted: { ...(quote.sender && { sender: quote.sender }), text: quote.content } }),
+      }
+    }),
+    ...(messages.some(({ content }) => content.length > share) && { truncated: true }),
+  }
+  return { messages, forward }
+}
+
+const filesOf = (messages: readonly Message[]) => messages.flatMap(({ attachments = [] }) => attachments)
+
+const hashOf = (forward: MessageForward): string => createHash('sha256').update(JSON.stringify(forward)).digest('hex')
+
+/** A copy for whoever gets it: each Bot's files lie in a folder of its own. */
+async function asInput(brain: Brain, id: string): Promise<AttachmentInput> {
+  const { metadata, bytes } = await readAttachment(brain, id)
+  const { kind, name, mimeType } = metadata
+  return AttachmentInputSchema.parse({ kind, name, mimeType, data: (await bytes()).toString('base64') })
+}

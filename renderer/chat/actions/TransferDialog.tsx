@@ -1,0 +1,125 @@
+import { useEffect, useState } from 'react'
+
+import type { MessageForward } from '#contract/chat/forward.ts'
+import type { Message } from '#contract/chat/message.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { TextKey } from '#contract/text/dictionary.ts'
+
+import { useNavigation } from '../../base/navigation.ts'
+import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { useWorkspace } from '../../base/workspace.ts'
+import { useAction } from '../../common/useAction.ts'
+import { BotAvatar } from '../../kit/Avatar.tsx'
+import { Button } from '../../kit/Button.tsx'
+import { AppSelect } from '../../kit/combobox/AppSelect.tsx'
+import { Overlay } from '../../kit/dialog/Overlay.tsx'
+import { TextArea } from '../../kit/TextArea.tsx'
+import { useT } from '../../kit/texts.ts'
+import styles from './TransferDialog.module.css'
+
+export interface TransferDialogProps {
+  /** Of one conversation, in their order. */
+  messages: readonly Message[]
+  close: () => void
+  /** They have arrived. */
+  onDone: () => void
+}
+
+const MAX_NOTE = 4000
+
+interface Frozen {
+  hash: string
+  count: number
+  attachmentCount: number
+  previewForward: MessageForward
+}
+
+/** Hands messages on to another Bot, and goes there. */
+export function TransferDialog({ messages, close, onDone }: TransferDialogProps) {
+  const t = useT()
+  const { peer } = useRpc()
+  const { navigate } = useNavigation()
+  const bots = useWorkspace((workspace) => workspace.bots.filter(({ archivedAt }) => !archivedAt))
+  const { busy, error, run } = useAction()
+  // Under one id the messages go out once, also when the first answer was lost.
+  const [requestId] = useState(() => crypto.randomUUID())
+  const [source] = useState(() => ({ conversationId: messages[0]?.conversationId ?? '', messageIds: messages.map(({ id }) => id) }))
+  const [selection, setSelection] = useState<Frozen | 'unreadable'>()
+  const [botId, setBotId] = useState('')
+  const [note, setNote] = useState('')
+
+  useEffect(() => {
+    const reading = new AbortController()
+    const { signal } = reading
+    peer?.call('messages.selection', source, { signal }).then(setSelection, () => !signal.aborted && setSelection('unreadable'))
+    return () => reading.abort()
+  }, [peer, source])
+
+  const send = async (): Promise<void> => {
+    if (!selection || selection === 'unreadable') return
+    const words = note.trim()
+    const receipt = await run(
+      (signal) =>
+        requirePeer(peer).call(
+          'messages.transfer',
+          { ...source, requestId, selectionHash: selection.hash, destination: { kind: 'bot', botId }, ...(words && { note: words }) },
+          { signal },
+        ),
+      problemOf,
+    )
+    if (receipt?.state !== 'done') return
+    onDone()
+    navigate({ name: 'chat', botId, ...(receipt.conversationId && { topicId: receipt.conversationId }) })
+  }
+  return (
+    <Overlay
+      title={t('messages.forwardTitle')}
+      icon="send"
+      tone="pink"
+      busy={busy}
+      close={close}
+      footer={
+        <>
+          {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
+          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
+          <Button loading={busy} disabled={!botId || !selection || selection === 'unreadable'} onClick={() => void send()}>{t('messages.send')}</Button>
+        </>
+      }
+    >
+      <div className={styles['form']}>
+        <AppSelect
+          label={t('messages.destination')}
+          value={botId}
+          change={setBotId}
+          disabled={busy}
+          options={bots.map((bot) => ({ value: bot.id, label: bot.name, leading: <BotAvatar bot={bot} size={24} label="" /> }))}
+        />
+        <TextArea label={t('messages.note')} rows={3} maxLength={MAX_NOTE} value={note} disabled={busy} onChange={({ target }) => setNote(target.value)} />
+        {selection === undefined && <p role="status">{t('common.loading')}</p>}
+        {selection === 'unreadable' && <p role="alert">{t('messages.selectionFailed')}</p>}
+        {selection && selection !== 'unreadable' && <Preview selection={selection} />}
+      </div>
+    </Overlay>
+  )
+}
+
+function Preview({ selection: { count, attachmentCount, previewForward } }: { selection: Frozen }) {
+  const t = useT()
+  return (
+    <section className={styles['preview']}>
+      <h3>{t('messages.preview', { count })}</h3>
+      <ul>
+        {previewForward.messages.map(({ at, role, sender, text }, index) => (
+          <li key={`${index}:${at}`}>
+            <strong>{role === 'user' ? t('chat.you') : sender}</strong> {text}
+          </li>
+        ))}
+      </ul>
+      {attachmentCount > 0 && <p>{t('messages.attachments', { count: attachmentCount })}</p>}
+    </section>
+  )
+}
+
+/** Only a lost answer leaves it open whether they have arrived. */
+const problemOf = (error: unknown): TextKey =>
+  error instanceof RpcError && (error.code === RpcErrorCodes.timeout || error.code === RpcErrorCodes.closed) ? 'messages.uncertain' : 'messages.operationFailed'
