@@ -1,19 +1,30 @@
+import { messageForward } from '#contract/chat/forward.ts'
+import { MessageQuoteSchema } from '#contract/chat/quote.ts'
+import { recordedFact } from '#contract/chat/usage.ts'
+
 import { useT } from '../kit/texts.ts'
 import { mentionParts } from '../markdown/mentions.ts'
 import { MessageAttachments } from './attachments/MessageAttachments.tsx'
 import styles from './ChatMessage.module.css'
+import { ForwardCard } from './ForwardCard.tsx'
+import { QuotedMessage } from './QuotedMessage.tsx'
 import { useMessageScene, useMessageState } from './scene.ts'
 import type { ShownMessage } from './shownMessage.ts'
 
 const NOBODY: readonly string[] = []
 
 /** What the person said. */
-export function OwnMessage({ message: { id, content, attachments }, highlight }: ShownMessage) {
+export function OwnMessage({ message, highlight }: ShownMessage) {
+  const { id, content, attachments } = message
+  const forward = messageForward(message)
+  const quote = MessageQuoteSchema.safeParse(recordedFact(message, 'messageQuote')).data
   const t = useT()
   const { readOnly } = useMessageState()
   const { mentionNames = NOBODY } = useMessageScene()
   return (
     <div role="article" aria-label={t('chat.you')} className={styles['own']} data-message-id={id} data-highlight={highlight && true}>
+      {quote && <QuotedMessage quote={quote} />}
+      {forward && <ForwardCard forward={forward} />}
       <MessageAttachments attachments={attachments} messageId={id} readOnly={readOnly} />
       {content.trim() !== '' && (
         <div dir="auto" className={styles['bubble']}>
