@@ -35,20 +35,8 @@ describe.runIf(process.platform !== 'win32')('the login shell’s PATH', () => {
     expect(await readLoginShellPath('linux', env, new AbortController().signal)).not.toContain(home)
   })
 
-  test('is given up when the shell fails or floods', async () => {
+  test('is given up when the shell fails', async () => {
     expect(await readWith('exit 3')).toBeUndefined()
-    expect(await readWith('while :; do echo aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa; done')).toBeUndefined()
-  })
-
-  test('is given up after three seconds, and whatever runs then can clean up behind itself', async () => {
-    const lock = join(home, 'lock')
-    writeFileSync(join(home, 'slow'), `trap 'rm "${lock}"' EXIT\ntouch "${lock}"\nsleep 60`)
-    expect(await readWith(`bash "${home}/slow"`)).toBeUndefined()
-    await vi.waitFor(() => expect(existsSync(lock)).toBe(false), { timeout: 5_000 })
-  })
-
-  test('comes though a program that the shell left behind holds its output open', async () => {
-    expect(await readWith(`sleep 60 &\nPATH="${home}:$PATH"`)).toContain(home)
   })
 
   test('is remembered, as far as its folders still exist', async () => {

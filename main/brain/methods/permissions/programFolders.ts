@@ -1,19 +1,16 @@
-import { execFile, spawn } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { delimiter, isAbsolute } from 'node:path'
-import { text } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 
 import type { PermissionMethods } from '#contract/permissions/methods.ts'
 import type { Params, Result } from '#contract/rpc/tables.ts'
-import { untilAborted } from '#platform/base/wait.ts'
+import { loginShellPath } from '#platform/base/loginShellPath.ts'
 
 type Source = Params<typeof PermissionMethods, 'permissions.paths.discover'>['source']
 type Folders = Result<typeof PermissionMethods, 'permissions.paths.discover'>
 
 const MAX_FOLDERS = 200
 const TIMEOUT_MS = 10_000
-/** Parts the answer from what a shell's start files print. */
-const MARK = '__folders__'
 
 /** Where programs are looked for by this process, by the person's shell in a terminal, or by what Windows has set. */
 export async function programFolders(source: Source, signal: AbortSignal): Promise<Folders> {
@@ -21,19 +18,8 @@ export async function programFolders(source: Source, signal: AbortSignal): Promi
   if (source === 'windows') return { paths: process.platform === 'win32' ? foldersIn(await windowsPath(signal)) : [], source }
   const shell = process.env.SHELL ?? '/bin/sh'
   if (process.platform === 'win32') return { paths: [], source }
-  return { paths: foldersIn(await terminalPath(shell, signal)), source, shell }
-}
-
-async function terminalPath(shell: string, signal: AbortSignal): Promise<string> {
-  // In a group of its own: an interactive shell would want this process's terminal, and ends only with all that it started.
-  const child = spawn(shell, ['-lic', `printf '%s' "${MARK}\${PATH}${MARK}"`], { stdio: ['ignore', 'pipe', 'ignore'], detached: true })
-  child.on('error', () => {})
-  const late = AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)])
-  try {
-    return (await untilAborted(text(child.stdout), late)).split(MARK)[1] ?? ''
-  } finally {
-    if (child.pid !== undefined && child.exitCode === null) process.kill(-child.pid, 'SIGKILL')
-  }
+  const path = await loginShellPath(shell, process.env, AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]))
+  return { paths: foldersIn(path), source, shell }
 }
 
 async function windowsPath(signal: AbortSignal): Promise<string> {
