@@ -1,6 +1,7 @@
 import { attachClient } from '../test/client.ts'
 import { startModelServer, testModel } from '../test/modelServer.ts'
 import { createDataFolder, startOwner } from '../test/owner.ts'
+import { ask, setUpBot } from './bot.ts'
 import { sideBySide, type Ratio } from './ratio.ts'
 
 const allowedMs = 2
@@ -11,21 +12,8 @@ export async function measure(): Promise<Ratio[]> {
   await using folder = await createDataFolder()
   await using owner = startOwner(folder.path)
   using client = await attachClient(folder.path)
-  const models = [{ id: testModel }]
-  const { id: provider } = await client.brain.call('customProviders.upsert', { name: 'Bench', baseUrl: server.baseUrl, api: 'openai-completions', models })
-  await client.brain.call('settings.set', { initializeMainBot: true, defaultModel: { provider, id: testModel, thinkingLevel: 'off' } })
-  const [bot] = await client.brain.call('bots.list')
-  if (!bot) throw new Error('There is no main Bot')
+  const botId = await setUpBot(client, server.baseUrl)
 
-  const send = async (): Promise<number> => {
-    const done = new Promise((resolve) => client.brain.on('chat.done', resolve))
-    const first = new Promise<number>((resolve) => client.brain.on('chat.delta', () => resolve(performance.now())))
-    const start = performance.now()
-    await client.brain.call('chat.send', { botId: bot.id, text: 'Hello', newTopic: true })
-    const time = (await first) - start
-    await done
-    return time
-  }
   const direct = async (): Promise<number> => {
     const start = performance.now()
     const body = JSON.stringify({ model: testModel, stream: true, messages: [{ role: 'user', content: 'Hello' }] })
@@ -38,7 +26,7 @@ export async function measure(): Promise<Ratio[]> {
     }
     return time
   }
-  const times = await sideBySide(60, send, direct)
+  const times = await sideBySide(60, () => ask(client, { botId, text: 'Hello', newTopic: true }), direct)
   await client.control({ type: 'stop-service' })
   await owner.ended
   return [

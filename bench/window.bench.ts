@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 
@@ -9,6 +8,7 @@ import { devToolsAddress } from '#platform/shell/testing/devToolsAddress.ts'
 
 import { createDataFolder, startProgram } from '../test/owner.ts'
 import type { Ratio } from './ratio.ts'
+import { residentBytes } from './residentBytes.ts'
 
 /** What the first frame waits for, what a call from the page costs, and the memory of the program's processes. */
 export async function measure(): Promise<Ratio[]> {
@@ -69,9 +69,4 @@ function memoryOf(pids: { pid: number; utilityPid: number | null; interfacePid: 
   empty.kill()
   const processes = { 'The interface process': pids.interfacePid, 'The background owner': pids.pid, 'The brain': pids.utilityPid }
   return Object.entries(processes).map(([name, pid]) => ({ name: `Memory: ${name} / an empty Node.js process`, ours: residentBytes(pid), base }))
-}
-
-function residentBytes(pid: number | null | undefined): number {
-  const [, kilobytes] = /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
-  return Number(kilobytes) * 1024
 }
