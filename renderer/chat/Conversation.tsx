@@ -8,7 +8,8 @@ import type { LocalActivity } from '../composer/activity/localActivity.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { StillAvatars } from '../kit/blinking.ts'
 import { useT } from '../kit/texts.ts'
-import { NO_NOTICES } from '../messages/notices/placedNotices.ts'
+import { NoticesContext } from '../messages/notices/stepNotices.ts'
+import { usePlacedNotices } from '../messages/notices/useNotices.ts'
 import styles from './ChatScreen.module.css'
 import { noActivity } from './noActivity.ts'
 import type { Chat } from './session/useChat.ts'
@@ -31,6 +32,7 @@ export function Conversation({ bot, chat: { source, controller }, live }: Conver
   const { highlight, notice } = useMessageFocus(controller, scroller)
   const activity = useStore(live ?? noActivity, (state) => state)
   const complete = historyReady && !hasMore
+  const notices = usePlacedNotices(conversationId, messages, complete)
   const failed = historyError && !historyReady
   useDisplayConversation({
     botId: bot.id,
@@ -50,17 +52,19 @@ export function Conversation({ bot, chat: { source, controller }, live }: Conver
   return (
     <StillAvatars value>
       {notice && <p role="status" className={styles['notice']}>{t(`chat.focus.${notice}`)}</p>}
-      <Timeline
-        name={bot.name}
-        scroller={scroller}
-        messages={messages}
-        beginning={beginning}
-        onMore={readMore}
-        runId={runId}
-        notices={NO_NOTICES}
-        activity={activity}
-        highlight={highlight}
-      />
+      <NoticesContext value={notices.all}>
+        <Timeline
+          name={bot.name}
+          scroller={scroller}
+          messages={messages}
+          beginning={beginning}
+          onMore={readMore}
+          runId={runId}
+          notices={notices}
+          activity={activity}
+          highlight={highlight}
+        />
+      </NoticesContext>
     </StillAvatars>
   )
 }

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { Attachment } from '#contract/attachments/attachment.ts'
 import type { Message } from '#contract/chat/message.ts'
+import type { ChatNotice } from '#contract/notices/notice.ts'
 import type { ToolCallRecord, ToolStatus } from '#contract/tools/toolCall.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
@@ -14,6 +15,8 @@ import { StillAvatars } from '../kit/blinking.ts'
 import { ChatMessage } from './ChatMessage.tsx'
 import { exampleBrain } from './exampleBrain.ts'
 import styles from './gallery.module.css'
+import { NoticeLines } from './notices/NoticeLines.tsx'
+import { NoticesContext } from './notices/stepNotices.ts'
 import { MessageSceneContext } from './scene.ts'
 import type { ShownMessage } from './shownMessage.ts'
 
@@ -50,6 +53,21 @@ function request(messageId: string, say: (chinese: string, english: string) => s
   }
 }
 
+const notice = { conversationId: bot.id, botId: bot.id, runId: id(900), createdAt: at(1) }
+const check = { ...notice, kind: 'auto_check' as const, round: 1, maxRounds: 2, durationMs: 4200, commands: ['npm run lint', 'npm test'] }
+const notices: readonly ChatNotice[] = [
+  {
+    ...notice, id: id(700), kind: 'agent_warning', text: '', sandbox: {
+      toolCallId: 'call-23', kind: 'network', rule: 'network', target: 'fonts.example.org', program: 'npm',
+      website: { domain: 'fonts.example.org' },
+    },
+  },
+  { ...notice, id: id(701), kind: 'continuation_stopped', reasonCode: 'round_limit', used: 3 },
+  { ...notice, id: id(702), kind: 'browser_handback', durationMs: 95_000, domains: ['example.org'], signedIn: ['example.org'] },
+  { ...check, id: id(703), status: 'passed' },
+  { ...check, id: id(704), status: 'failed', exitCode: 1, failedIndex: 1, followUp: true, tail: 'AssertionError: expected 3 to be 4\n  at sum.test.ts:12' },
+]
+
 const picture = (number: number): Attachment => ({
   id: id(800 + number), kind: 'image', name: `page-${number}.jpg`, mimeType: 'image/jpeg', size: 80_000, width: 640, height: 420,
 })
@@ -75,7 +93,10 @@ export function Messages() {
         <NavigationProvider>
           <StillAvatars value>
             <MessageSceneContext value={scene}>
-              {shown.map((item) => <ChatMessage key={item.message.id} {...item} />)}
+              <NoticesContext value={notices}>
+                {shown.map((item) => <ChatMessage key={item.message.id} {...item} />)}
+                <NoticeLines notices={notices.slice(1)} />
+              </NoticesContext>
             </MessageSceneContext>
           </StillAvatars>
         </NavigationProvider>

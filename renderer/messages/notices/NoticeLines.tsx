@@ -1,6 +1,55 @@
-import type { ComponentType } from 'react'
+import { memo } from 'react'
 
 import type { ChatNotice } from '#contract/notices/notice.ts'
+import { hasText, type TextKey } from '#contract/text/dictionary.ts'
+import type { Translator } from '#contract/text/translator.ts'
 
-/** What happened around the Bot's runs, between the messages. No kind of it has a look of its own yet. */
-export const NoticeLines: ComponentType<{ notices: readonly ChatNotice[] }> = () => null
+import { useT } from '../../kit/texts.ts'
+import { formatDuration } from '../../wording/amounts.ts'
+import { useMessageScene } from '../scene.ts'
+import { AutoCheckResult } from './AutoCheckResult.tsx'
+import { CommandProtectionCard } from './CommandProtectionCard.tsx'
+import styles from './notices.module.css'
+import { SandboxBlockLine } from './SandboxBlockLine.tsx'
+
+/** What happened around the Bot's runs, between the messages. */
+export const NoticeLines = ({ notices }: { notices: readonly ChatNotice[] }) => (
+  <div className={styles['notices']}>{notices.map((notice) => <NoticeLine key={notice.id} notice={notice} />)}</div>
+)
+
+const NoticeLine = memo(({ notice }: { notice: ChatNotice }) => {
+  const t = useT()
+  const { name } = useMessageScene()
+  if (notice.kind === 'auto_check') return <AutoCheckResult notice={notice} name={name} />
+  if (notice.kind === 'agent_warning') {
+    if (notice.sandbox) return <SandboxBlockLine notice={notice} />
+    if (notice.dependency?.startsWith('linux_')) return <CommandProtectionCard reason={notice.dependency} />
+  }
+  const text = noticeText(notice, name, t)
+  return text && <p role="note" className={styles['line']}>{text}</p>
+})
+
+function noticeText(notice: ChatNotice, name: string, t: Translator): string | undefined {
+  switch (notice.kind) {
+    case 'dispatch_model_switch': {
+      const reason = `dispatch.modelReason.${String(notice['reason'])}`
+      return t('dispatch.modelSwitch', { ...notice, reason: t(hasText(reason) ? reason : 'dispatch.modelReason.other') })
+    }
+    case 'continuation_stopped':
+      return t(`runtime.continuationStopped.${notice.reasonCode}`)
+    case 'attachment_delivery_missing':
+      return t('runtime.attachmentDeliveryMissing')
+    case 'group_verification':
+      return t(`runtime.groupVerification.${notice.reason}`)
+    case 'browser_handback': {
+      const { signedIn = [], domains, durationMs } = notice
+      const key: TextKey = signedIn.length > 0 ? 'botBrowser.notice.handBackSignedIn' : domains.length > 0 ? 'botBrowser.notice.handBackSites' : 'botBrowser.notice.handBack'
+      const sites = (signedIn.length > 0 ? signedIn : domains).join(t('botBrowser.notice.siteSeparator'))
+      return t(key, { name, sites, took: formatDuration(durationMs, t) })
+    }
+    case 'agent_warning':
+      return t('externalAgents.startupNotice', { agent: notice.agent ?? name, text: notice.text })
+    default:
+      return undefined
+  }
+}

@@ -6,6 +6,7 @@ import { classes } from '../../kit/classes.ts'
 import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { toolGroupSummary } from '../../wording/toolSteps.ts'
+import { useStepNotices } from '../notices/stepNotices.ts'
 import type { MessageActivity } from '../shownMessage.ts'
 import { Request, StepApproval } from './StepApproval.tsx'
 import styles from './ToolActivity.module.css'
@@ -31,6 +32,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
     () => toolSteps(message.id, message.tools ?? [], activity?.tools ?? [], activity?.approvals ?? []),
     [message.id, message.tools, activity],
   )
+  const blocks = useStepNotices(message.runId)
   const [isOpen, setOpen] = useState(false)
   const [opened, setOpened] = useState<ReadonlySet<string>>(new Set())
   const isStreaming = message.status === 'streaming'
@@ -57,8 +59,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
         {...place}
         step={step}
         runId={message.runId}
-        messageId={message.id}
-        botId={botId}
+        notices={blocks.get(toolCallId)}
         isOpen={opened.has(toolCallId)}
         isFocused={toolCallId === focusToolCallId}
         onOpenChange={(open) => toggle(toolCallId, open)}
@@ -82,7 +83,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
           {settled.map((request) => <Request key={request.id} request={request} />)}
         </div>
       ) : (
-        <Steps>{folded.filter(isPinned(opened)).map((step) => row(step))}</Steps>
+        <Steps>{folded.filter(isPinned(opened, blocks)).map((step) => row(step))}</Steps>
       )}
       <Steps>
         {asked.map((step) =>
@@ -101,7 +102,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
 }
 
 /** A step that the person is looking at, or has to do something about, stays when the others fold. */
-const isPinned = (opened: ReadonlySet<string>) => ({ tool: { toolCallId, denialReason, settingsAction } }: ToolStep): boolean =>
-  opened.has(toolCallId) || settingsAction !== undefined || denialReason === 'external_agent_explicit_always_required'
+const isPinned = (opened: ReadonlySet<string>, blocks: ReadonlyMap<string, unknown>) => ({ tool: { toolCallId, denialReason, settingsAction } }: ToolStep): boolean =>
+  opened.has(toolCallId) || blocks.has(toolCallId) || settingsAction !== undefined || denialReason === 'external_agent_explicit_always_required'
 
 const Steps = ({ children }: { children: ReactNode }) => <div className={styles['steps']}>{children}</div>

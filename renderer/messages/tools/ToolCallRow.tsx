@@ -8,6 +8,8 @@ import { nameWhenCut } from '../../kit/nameWhenCut.ts'
 import { useT } from '../../kit/texts.ts'
 import { displayToolTarget } from '../../wording/toolPaths.ts'
 import { activeToolLabel, isPlanReadOnly, toolDenialReason, toolStatusKey, toolSummaryLabel } from '../../wording/toolSteps.ts'
+import { SandboxBlockLine } from '../notices/SandboxBlockLine.tsx'
+import type { AgentWarning } from '../notices/stepNotices.ts'
 import { useMessageScene } from '../scene.ts'
 import { CommandOutput } from './CommandOutput.tsx'
 import styles from './ToolCallRow.module.css'
@@ -17,8 +19,8 @@ import type { ToolStep } from './toolSteps.ts'
 export interface ToolCallRowProps {
   step: ToolStep
   runId: string
-  messageId: string
-  botId: string
+  /** What the sandbox stopped in it. */
+  notices?: readonly AgentWarning[] | undefined
   isOpen: boolean
   onOpenChange: (open: boolean) => void
   isFocused?: boolean | undefined
@@ -30,7 +32,7 @@ export interface ToolCallRowProps {
 }
 
 /** One step of a Bot's work, with its details on request. */
-export function ToolCallRow({ step, runId, isOpen, onOpenChange, isFocused, isForcedOpen, isExecuting, children }: ToolCallRowProps) {
+export function ToolCallRow({ step, runId, notices, isOpen, onOpenChange, isFocused, isForcedOpen, isExecuting, children }: ToolCallRowProps) {
   const t = useT()
   const details = useId()
   const { toolPaths } = useMessageScene()
@@ -57,6 +59,7 @@ export function ToolCallRow({ step, runId, isOpen, onOpenChange, isFocused, isFo
           <Icon name="chevronRight" size={12} className={styles['chevron']} />
         </button>
       )}
+      {notices?.map((notice) => <SandboxBlockLine key={notice.id} notice={notice} />)}
       <div id={details} hidden={!shows} className={styles['details']}>
         {tool.codeAnalysis && <p>{t('tool.syntaxApproximateNote')}</p>}
         {tool.inputTranslation && <p>{t('tool.inputTranslation', { text: tool.inputTranslation })}</p>}
