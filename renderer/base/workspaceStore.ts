@@ -3,6 +3,7 @@ import type { SidebarEntry } from '#contract/sidebar/sidebar.ts'
 
 import { LiveWork } from './liveWork.ts'
 import { type BrainPeer, isDisconnected } from './rpc.ts'
+import { readUpTo } from './stores/readUpTo.ts'
 import { Store } from './stores/store.ts'
 import { keepEqual, keepRecords } from './stores/unchanged.ts'
 import { readSummaries } from './summaries.ts'
@@ -10,7 +11,6 @@ import { emptyWorkspace, type Workspace, type WorkspaceSource } from './workspac
 
 const QUIET_MS = 250
 const PAGE = 50
-const MAX_PAGE = 200
 
 /** Reads what the window knows of Bots and conversations, and again whatever of it changes. */
 export class WorkspaceStore extends Store<Workspace> implements WorkspaceSource {
@@ -156,16 +156,6 @@ async function readSidebar(
     return page.entries
   })
   return { ...rest, entries, hasMore: entries.length === wanted }
-}
-
-async function readUpTo<Item>(wanted: number, read: (last: Item | undefined, limit: number) => Promise<Item[]>): Promise<Item[]> {
-  const all: Item[] = []
-  for (;;) {
-    const limit = Math.min(wanted - all.length, MAX_PAGE)
-    const page = await read(all.at(-1), limit)
-    all.push(...page)
-    if (page.length < limit || all.length >= wanted) return all
-  }
 }
 
 const idOf = ({ id }: { id: string }): string => id

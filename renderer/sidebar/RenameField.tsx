@@ -9,6 +9,7 @@ import { useAction } from '../common/useAction.ts'
 import { TextField } from '../kit/TextField.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './RenameField.module.css'
+import { useFocusBack } from './useFocusBack.ts'
 
 /** Stands in a Bot's place in the list while it gets another name. Leaving it saves, Escape doesn't. */
 export function RenameField({ bot: { id: botId, name }, close }: { bot: Bot; close: () => void }) {
@@ -19,6 +20,7 @@ export function RenameField({ bot: { id: botId, name }, close }: { bot: Bot; clo
   const cancelled = useRef(false)
   const field = useRef<HTMLFormElement>(null)
   useEffect(() => field.current?.querySelector('input')?.select(), [])
+  useFocusBack(field)
 
   const save = async (): Promise<void> => {
     const next = value.trim()

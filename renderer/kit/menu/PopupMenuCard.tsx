@@ -39,6 +39,8 @@ export function PopupMenuCard({
     // Before any other handler: a dialog around the menu would close as well.
     const pressKey = (event: globalThis.KeyboardEvent): void => {
       if (event.key !== 'Escape' || event.isComposing || !isInnermost(card)) return
+      // A field that is open inside the card is left first.
+      if (event.target instanceof Element && event.target.closest('[data-keeps-escape]')) return
       event.preventDefault()
       event.stopImmediatePropagation()
       escape()

@@ -1,0 +1,38 @@
+import { useState } from 'react'
+
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
+
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
+import { RpcContext } from '../base/rpc.ts'
+import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
+import { connectedPeers } from '../common/testPeers.ts'
+import { Button } from '../kit/Button.tsx'
+import { useT } from '../kit/texts.ts'
+import { Dialog } from './new-chat.dialog.tsx'
+
+const workspace = { getSnapshot: () => emptyWorkspace, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} }
+
+export function NewBot() {
+  const t = useT()
+  const [open, setOpen] = useState(false)
+  const [rpc] = useState(() => {
+    const [peer, brain] = connectedPeers(Methods, Events)
+    const model = { provider: 'mine', contextWindow: 200_000, input: ['text' as const], cost: { input: 3, output: 15, cacheRead: null, cacheWrite: null }, reasoning: true }
+    brain.handle('models.list', () => [{ ...model, id: 'large', name: 'Large 4' }, { ...model, id: 'small', name: 'Small 4', reasoning: false }])
+    brain.handle('providers.list', () => [])
+    return { peer, state: 'ready', consumeNavigation: () => {} } as const
+  })
+  return (
+    <RpcContext value={rpc}>
+      <NavigationProvider>
+        <WorkspaceContext value={workspace}>
+          <main style={{ padding: 24 }}>
+            <Button onClick={() => setOpen(true)}>{t('workspace.newBot')}</Button>
+            {open && <Dialog state={{ kind: 'bot' }} close={() => setOpen(false)} />}
+          </main>
+        </WorkspaceContext>
+      </NavigationProvider>
+    </RpcContext>
+  )
+}
