@@ -1,22 +1,30 @@
 import { useId, useState } from 'react'
 
+import type { SettingsPatch } from '#contract/settings/settings.ts'
+
 import { hostPlatform } from '../base/hostPlatform.ts'
 import { type AppPanel, useNavigation } from '../base/navigation.ts'
+import { useRpc } from '../base/rpc.ts'
 import { useSettings } from '../base/settings.ts'
+import { Avatar } from '../kit/Avatar.tsx'
 import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { placeMenu, PopupMenuCard } from '../kit/menu/PopupMenuCard.tsx'
+import { SegmentedControl } from '../kit/SegmentedControl.tsx'
 import styles from './AppMenu.module.css'
 import { AppMenuButton } from './AppMenuButton.tsx'
 
 /** As wide as the rows of the sidebar. */
 const WIDTH = 256
 
+const languages = ['system', 'zh', 'en'] as const
+const themes = ['system', 'light', 'dark'] as const
 const panels = [['about', 'info'], ['feedback', 'message'], ['updates', 'refresh']] as const
 
 /** Leads to all that concerns the application itself. */
 export function AppMenu() {
-  const { settings, t } = useSettings()
+  const { peer } = useRpc()
+  const { settings, theme, update, t } = useSettings()
   const { openSettings, showDialog } = useNavigation()
   const cardId = useId()
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
@@ -27,6 +35,8 @@ export function AppMenu() {
     // What opens next gives the focus back to where it finds it.
     button?.focus({ preventScroll: true })
   }
+  // A choice that could not be kept goes back to what it was.
+  const change = (patch: SettingsPatch): void => void update(patch).catch(() => {})
   const showPanel = (state: AppPanel): void => {
     close()
     showDialog({ owner: 'app-panel', key: crypto.randomUUID(), state })
@@ -51,6 +61,29 @@ export function AppMenu() {
           onLeave={() => setOpen(false)}
           onEscape={close}
         >
+          <Button variant="ghost" onClick={() => showPanel('profile')}>
+            <Avatar image={settings?.userAvatar ?? null} size={38} label="" />
+            <span className={styles['profile']}>
+              <b>{t('appMenu.profile')}</b>
+              <small>{t('appMenu.editAvatar')}</small>
+            </span>
+          </Button>
+          <SegmentedControl
+            label={t('language.label')}
+            className={styles['choice']}
+            options={languages.map((value) => ({ value, label: t(`language.${value}`) }))}
+            value={settings?.language ?? 'system'}
+            disabled={!peer}
+            onValueChange={(language) => change({ language })}
+          />
+          <SegmentedControl
+            label={t('theme.label')}
+            className={styles['choice']}
+            options={themes.map((value) => ({ value, label: t(`theme.${value}`) }))}
+            value={theme}
+            disabled={!peer}
+            onValueChange={(next) => change({ theme: next })}
+          />
           <Button
             variant="ghost"
             onClick={() => {

@@ -45,7 +45,7 @@ export interface SettingsOverlay {
   target?: SettingsTarget
 }
 
-export type AppPanel = 'about' | 'feedback' | 'updates'
+export type AppPanel = 'profile' | 'about' | 'feedback' | 'updates'
 
 /** What each dialog over the window is about, by the name of whoever shows it. */
 interface DialogStates {

@@ -36,13 +36,13 @@ export function Places({ names, current, inboxCount, t, onOpen }: PlacesProps) {
             key={name}
             type="button"
             title={t(label)}
-            aria-label={count > 0 ? `${t(label)} · ${count}` : t(label)}
+            aria-label={count > 0 ? `${t(label)} ${formatCount(count)}` : t(label)}
             aria-current={name === current ? 'page' : undefined}
             data-place={name}
             onClick={() => onOpen?.(name)}
           >
             <Icon name={icon} size={14} />
-            <span>{t(short)}</span>
+            <span>{t(short)}</span>{' '}
             {count > 0 && <b>{formatCount(count)}</b>}
           </button>
         )

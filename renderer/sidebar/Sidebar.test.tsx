@@ -81,3 +81,17 @@ test('a Bot keeps the field open for another name when its new one is taken', as
   await expect.element(page.getByRole('textbox', { name: 'Name' })).not.toBeInTheDocument()
   expect(names).toEqual(['Vesk', 'Rosalie'])
 })
+
+test('that commands are held back is said until a look shows that they are not', async () => {
+  const { brain } = await showApp({}, (peer) => {
+    twoBots(peer)
+    peer.handle('runtime.commands.get', () => ({ paused: 'stuck' }))
+    peer.handle('runtime.commands.recheck', () => ({ paused: 'stuck' }))
+  })
+  const alert = page.getByRole('alert')
+  await expect.element(alert).toHaveTextContent('A command can’t be ended')
+  await page.getByRole('button', { name: 'Check again' }).click()
+  await expect.element(alert).toHaveTextContent('It is still running.')
+  brain.emit('runtime.commands', { paused: null })
+  await expect.element(alert).not.toBeInTheDocument()
+})

@@ -9,6 +9,7 @@ import { useWorkspace, useWorkspaceSource } from '../base/workspace.ts'
 import { Button } from '../kit/Button.tsx'
 import { useT } from '../kit/texts.ts'
 import { Archive } from './Archive.tsx'
+import { CommandPause } from './CommandPause.tsx'
 import { Conversation } from './Conversation.tsx'
 import { SectionDialog } from './dialogs/SectionDialog.tsx'
 import { NewMenu } from './NewMenu.tsx'
@@ -92,6 +93,7 @@ export function Sidebar({ current, places, foot }: SidebarProps) {
         create={<NewMenu />}
         tools={
           <>
+            <CommandPause />
             <SearchField ref={field} t={t} value={text} shortcut={hostPlatform() === 'darwin' ? '⌘K' : 'Ctrl+K'} onChange={setText} onKeyDown={pressKey} />
             <Places names={places} current={view.name} inboxCount={inboxCount} t={t} onOpen={openPlace} />
           </>

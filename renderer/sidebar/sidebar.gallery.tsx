@@ -4,6 +4,7 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
+import { AppMenu } from '../app/AppMenu.tsx'
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { RpcContext } from '../base/rpc.ts'
 import { Store } from '../base/stores/store.ts'
@@ -60,6 +61,7 @@ export function Conversations() {
   const [rpc] = useState(() => {
     const [peer, brain] = connectedPeers(Methods, Events)
     const topic = { id: idOf(700), kind: 'dm', botId: idOf(1), title: say('三封信', 'Three letters to the landlord') } as const
+    brain.handle('runtime.commands.get', () => ({ paused: null }))
     brain.handle('search.query', ({ query }) => ({
       bots: source.getSnapshot().bots.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())).slice(0, 3),
       groups: [],
@@ -78,7 +80,7 @@ export function Conversations() {
       <NavigationProvider>
         <WorkspaceContext value={source}>
           <main style={{ display: 'grid', gridTemplate: 'minmax(0, 1fr) / 280px', height: '100vh' }}>
-            <Sidebar current={`dm:${idOf(0)}`} places={placeNames} foot={<span />} />
+            <Sidebar current={`dm:${idOf(0)}`} places={placeNames} foot={<AppMenu />} />
           </main>
         </WorkspaceContext>
       </NavigationProvider>

@@ -2,6 +2,11 @@ import type { Section } from '../section.ts'
 
 /** The application's own panels: about, feedback and updates. */
 export const section = {
+  'appMenu.editAvatar': ['更换头像', 'Change it'],
+  'appMenu.uploadAvatar': ['选择图片', 'Choose a picture'],
+  'appMenu.restoreAvatar': ['移除图片', 'Remove picture'],
+  'appMenu.avatarHint': ['PNG、JPEG 或 WebP，不超过 8 MB', 'PNG, JPEG or WebP, up to 8 MB'],
+  'appMenu.avatarError': ['无法使用这张图片，请换一张。', 'This picture can’t be used. Try another one.'],
   'appMenu.close': ['关闭', 'Close'],
   'appMenu.productName': ['Vesk Bot', 'Vesk Bot'],
   'appMenu.dependencies': ['使用的开源组件（{count} 个）', '{count} open-source components'],

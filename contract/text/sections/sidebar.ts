@@ -79,6 +79,14 @@ export const section = {
   'topic.archiveNamed': ['归档“{title}”', 'Archive “{title}”'],
   'topic.restoreNamed': ['恢复“{title}”', 'Restore “{title}”'],
   'topic.restore': ['恢复', 'Restore'],
+  'runtime.commandCleanupUnconfirmed': [
+    '不能确定之前的命令是否都已结束。',
+    'It isn’t certain that all earlier commands have ended.',
+  ],
+  'runtime.commandsPausedRetrying': ['有一个命令无法结束，新命令要先等它。', 'A command does not end. New ones wait for it.'],
+  'runtime.commandsPausedStuck': ['有一个命令无法结束，Bot 暂时不能运行命令。', 'A command can’t be ended, so Bots can run no others.'],
+  'runtime.commandsRecheck': ['再检查一次', 'Check again'],
+  'runtime.commandsStillPaused': ['它还在运行。', 'It is still running.'],
   'common.save': ['保存', 'Save'],
   'common.delete': ['删除', 'Delete'],
 } as const satisfies Section
