@@ -19,6 +19,7 @@ import { useSearch } from './search/useSearch.ts'
 import { SearchField } from './SearchField.tsx'
 import styles from './Sidebar.module.css'
 import { SidebarView } from './SidebarView.tsx'
+import { useOnceReady } from './useOnceReady.ts'
 
 export interface SidebarProps {
   /** The key of the conversation on the screen. */
@@ -67,12 +68,16 @@ export function Sidebar({ current, places, foot }: SidebarProps) {
     navigate(found)
     if (botId !== undefined && topicId !== undefined) peer?.call('topics.switch', { botId, topicId }).catch(() => {})
   }
+  const firstRow = (): HTMLElement | undefined => {
+    const rows = field.current?.closest('nav')?.querySelectorAll<HTMLElement>('[data-list] button:enabled') ?? []
+    return [...rows].find(({ offsetParent }) => offsetParent)
+  }
+  const openFirst = useOnceReady(search.found !== undefined, query, () => firstRow()?.click())
   const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
     if (event.nativeEvent.isComposing) return
-    const first = event.currentTarget.closest('nav')?.querySelector<HTMLElement>('[data-list] button:enabled')
     if (event.key === 'Escape' && text) setText('')
-    else if (event.key === 'ArrowDown') first?.focus()
-    else if (event.key === 'Enter' && query && search.found) first?.click()
+    else if (event.key === 'ArrowDown') firstRow()?.focus()
+    else if (event.key === 'Enter' && query) openFirst()
     else return
     event.preventDefault()
     event.stopPropagation()

@@ -52,36 +52,36 @@ export function SidebarView<Entry extends Placed, Shown extends Section>(props: 
       </header>
       <div className={styles['tools']}>{props.tools}</div>
       <div data-list className={styles['list']} onKeyDown={moveAmongRows}>
-        {results || (
-          <>
-            {entries.length === 0 && <p className={styles['empty']}>{t('workspace.empty')}</p>}
-            {rows(entries.filter(({ pinned }) => pinned))}
-            {rows(unpinned.filter(({ sectionId }) => sectionId === undefined || !sectionIds.has(sectionId)))}
-            {sections.map((section) => (
-              <section key={section.id} aria-label={section.name}>
-                <div className={styles['section']}>
-                  <button type="button" aria-expanded={!section.collapsed} onClick={() => onToggle?.(section)}>
-                    <Icon name="chevron" size={13} className={classes(styles['chevron'], section.collapsed && styles['collapsed'])} />
-                    <span>{section.name}</span>
+        {results}
+        {/* Only hidden, the rows are back at once. */}
+        <div className={styles['rows']} hidden={Boolean(results)}>
+          {entries.length === 0 && <p className={styles['empty']}>{t('workspace.empty')}</p>}
+          {rows(entries.filter(({ pinned }) => pinned))}
+          {rows(unpinned.filter(({ sectionId }) => sectionId === undefined || !sectionIds.has(sectionId)))}
+          {sections.map((section) => (
+            <section key={section.id} aria-label={section.name}>
+              <div className={styles['section']}>
+                <button type="button" aria-expanded={!section.collapsed} onClick={() => onToggle?.(section)}>
+                  <Icon name="chevron" size={13} className={classes(styles['chevron'], section.collapsed && styles['collapsed'])} />
+                  <span>{section.name}</span>
+                </button>
+                {onSettings && (
+                  <button
+                    type="button"
+                    aria-label={`${section.name} · ${t('workspace.sectionMenu')}`}
+                    title={t('workspace.sectionMenu')}
+                    className={styles['settings']}
+                    onClick={() => onSettings(section)}
+                  >
+                    <Icon name="more" size={14} />
                   </button>
-                  {onSettings && (
-                    <button
-                      type="button"
-                      aria-label={`${section.name} · ${t('workspace.sectionMenu')}`}
-                      title={t('workspace.sectionMenu')}
-                      className={styles['settings']}
-                      onClick={() => onSettings(section)}
-                    >
-                      <Icon name="more" size={14} />
-                    </button>
-                  )}
-                </div>
-                {!section.collapsed && rows(unpinned.filter(({ sectionId }) => sectionId === section.id))}
-              </section>
-            ))}
-            {props.children}
-          </>
-        )}
+                )}
+              </div>
+              {!section.collapsed && rows(unpinned.filter(({ sectionId }) => sectionId === section.id))}
+            </section>
+          ))}
+          {props.children}
+        </div>
       </div>
       <footer className={styles['foot']}>{props.foot}</footer>
     </nav>
@@ -92,7 +92,8 @@ export function SidebarView<Entry extends Placed, Shown extends Section>(props: 
 function moveAmongRows(event: KeyboardEvent<HTMLDivElement>): void {
   const { key, currentTarget, target } = event
   if (!(target instanceof HTMLButtonElement) || !['ArrowDown', 'ArrowUp', 'Home', 'End'].includes(key)) return
-  const row = entryOfKey(event, [...currentTarget.querySelectorAll<HTMLElement>('button:enabled')])
+  const rows = [...currentTarget.querySelectorAll<HTMLElement>('button:enabled')].filter(({ offsetParent }) => offsetParent)
+  const row = entryOfKey(event, rows)
   if (!row) return
   event.preventDefault()
   row.focus()

@@ -12,6 +12,7 @@ import { showRow } from '../../kit/showRow.ts'
 import { useT } from '../../kit/texts.ts'
 import { VirtualList } from '../../kit/VirtualList.tsx'
 import { SearchField } from '../SearchField.tsx'
+import { useOnceReady } from '../useOnceReady.ts'
 import { periodOf, type Period } from './periods.ts'
 import { TopicRow, type TopicRowActions } from './TopicRow.tsx'
 import styles from './Topics.module.css'
@@ -67,6 +68,12 @@ export function Topics({ botId, conversationId }: TopicsProps) {
     restore,
   }
 
+  const openFirst = useOnceReady(!loading, query, () => {
+    const [first] = topics
+    if (!first) return
+    if (archived) restore(first.id)
+    else actions.open(first.id)
+  })
   const focusRow = (id: string | undefined): void => {
     const row = id === undefined || !scroller.current ? undefined : scroller.current.querySelector(`[data-row="${CSS.escape(id)}"]`)
     if (!row || id === undefined || !scroller.current) return
@@ -84,11 +91,8 @@ export function Topics({ botId, conversationId }: TopicsProps) {
       PageDown: Math.min(index + 8, topics.length - 1), PageUp: Math.max(index - 8, 0),
     }
     const target = targets[event.key]
-    const [first] = topics
     if (inField && event.key === 'Enter') {
-      if (!query.trim() || !first || loading) return
-      if (archived) restore(first.id)
-      else actions.open(first.id)
+      if (query.trim()) openFirst()
     } else if (target === undefined) return
     else if (target < 0) event.currentTarget.querySelector<HTMLElement>('input[type=search]')?.focus()
     else focusRow(topics[target]?.id)
@@ -123,6 +127,9 @@ export function Topics({ botId, conversationId }: TopicsProps) {
             rowText={(item) => ('kind' in item ? item.title || t('workspace.untitled') : t(`workspace.topicGroup.${item.id}`))}
             Row={Row}
             estimate={40}
+            onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+              if (scrollHeight - scrollTop < 3 * clientHeight) more()
+            }}
           />
         </ActionsContext>
       )}

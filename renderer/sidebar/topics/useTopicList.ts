@@ -77,7 +77,8 @@ export function useTopicList({ botId, archived, query }: TopicListScope): TopicL
     loading: !known.settled,
     error: known.error,
     hasMore,
-    more: () => hasMore && setLatest({ ...known, wanted: wanted + PAGE }),
+    // Twice as many each time, since those that are there are read again.
+    more: () => hasMore && known.settled && setLatest({ ...known, wanted: wanted * 2 }),
     reload,
   }
 }
