@@ -1,4 +1,4 @@
-import { memo, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Group } from '#contract/groups/group.ts'
@@ -27,6 +27,8 @@ const texts = {
 } as const satisfies Record<WorkState, TextKey>
 const avatarStates = { waiting: 'waiting', running: 'working', queued: 'idle' } as const
 
+const NOTICE_MS = 2_000
+
 export interface ConversationProps {
   entry: SidebarEntry
   bots: ReadonlyMap<string, Bot>
@@ -44,6 +46,12 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
   const state = useWorkspace((workspace) => (entry.waitingForPlan ? 'waiting' : conversationWork(workspace, key)))
   const { busy, error, run } = useAction()
   const [menu, setMenu] = useState<MenuPlace>()
+  const [copied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(setCopied, NOTICE_MS, false)
+    return () => clearTimeout(timer)
+  }, [copied])
   const [doing, setDoing] = useState<'rename' | 'move' | 'archive'>()
 
   const shown = snapshotEntry(entry, bots, groups, summary, t)
@@ -56,7 +64,10 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
       case 'pin': return update({ pinnedAt: entry.pinnedAt ? null : now })
       case 'read': return update({ unread: !entry.unread })
       case 'hide': return update({ hiddenAt: now })
-      case 'copy': return void run(() => navigator.clipboard.writeText(summary?.conversationId ?? ''))
+      case 'copy': return void run(async () => {
+        await navigator.clipboard.writeText(summary?.conversationId ?? '')
+        setCopied(true)
+      })
       default: return setDoing(action)
     }
   }
@@ -84,6 +95,7 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
           onMenu={setMenu}
         />
       )}
+      {copied && <p role="status" className={styles['note']}>{t('appMenu.copied')}</p>}
       {error && !busy && <p role="alert" className={styles['error']}>{t(error)}</p>}
       {menu && (
         <ConversationMenu

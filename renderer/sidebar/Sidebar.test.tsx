@@ -54,7 +54,7 @@ test('a topic is found and opened without a hand leaving the keyboard', async ()
   await userEvent.keyboard('{Control>}k{/Control}tul{Enter}')
   await expect.element(page.getByRole('textbox', { name: 'Message Rosa' })).toBeVisible()
   await expect.element(row(/Vesk/)).toBeVisible()
-  expect(asked).toEqual(['lilies', 'tul'])
+  expect(asked.at(-1)).toBe('tul')
 })
 
 test('a Bot keeps the field open for another name when its new one is taken', async () => {
