@@ -69,12 +69,13 @@ export class Background {
   /** What the model of a run has to know: the commands of its topic that run, and those that have ended since it was last told. */
   stateFor(run: RunContext): { readonly running: readonly Job[]; readonly ended: readonly StoredBackgroundCommand[] } {
     const { bot, topicId } = run.request
-    return { running: this.#runningIn({ botId: bot.id, conversationId: topicId }), ended: this.#continuations.newsFor(run).flatMap(({ id }) => this.#brain.store.backgroundCommands.get(id) ?? []) }
+    const ended = this.#continuations.newsFor(run).flatMap(({ id }) => this.#brain.store.backgroundCommands.get(id) ?? [])
+    return { running: this.#runningIn({ botId: bot.id, conversationId: topicId }), ended }
   }
 
   /** What a command has printed and how it stands, for the model: at its end, after a while, or as soon as it `serves`. */
   async report(job: Job, waitMs: number, signal: AbortSignal, { serves = false } = {}): Promise<string> {
-    const { command, id } = job
+    const { command } = job
     const ended = command.ended.catch(() => undefined)
     const isOver = new AbortController()
     void ended.then(() => isOver.abort())
@@ -84,7 +85,8 @@ export class Background {
     }
     const output = command.output.take().output.trimEnd() || words.nothingNew
     const end = isOver.signal.aborted ? await ended : undefined
-    return `${output}\n${end ? (end.stopped ? words.stopped : words.ended(end)) : words.running({ id, ports: job.ports }, command.output.log.path)}`
+    if (!end) return `${output}\n${words.running(job, command.output.log.path)}`
+    return `${output}\n${end.stopped ? words.stopped : words.ended(end)}`
   }
 
   list(botId: string, limit?: number, conversationId?: string): BackgroundCommand[] {

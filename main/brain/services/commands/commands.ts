@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { ChatDependencySchema } from '#contract/notices/notice.ts'
 import { cutText } from '#contract/common/text.ts'
+import { ChatDependencySchema } from '#contract/notices/notice.ts'
 import { availability, type SandboxedCommand, type SandboxOptions, type SandboxRules, spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
 
 import { logFault } from '../../../log/fault.ts'
@@ -10,8 +10,8 @@ import type { RunContext } from '../../engine/runContext.ts'
 import type { ToolCall } from '../../tools/tool.ts'
 import { commands as words } from '../../words/commands.ts'
 import { services as factsOf } from '../facts/index.ts'
-import { Background } from './background.ts'
 import { services as noticesOf } from '../notices/index.ts'
+import { Background } from './background.ts'
 import { BlockedCommands } from './blocked.ts'
 import { Command, type CommandOrigin, CommandOutput } from './command.ts'
 import { CommandLog } from './commandLog.ts'

@@ -45,7 +45,8 @@ export class Continuations {
   /** What is to happen when a command that is started now ends. */
   planFor({ conversationId, runId }: CommandOrigin): NonNullable<BackgroundCommand['continuation']> {
     const { store } = this.#brain
-    if (store.topics.get(conversationId)?.kind !== 'dm') return 'none'
+    // Nobody reads along in other places, or others decide there who goes on.
+    if (store.topics.get(conversationId)?.kind !== 'dm' || store.topics.isInternal(conversationId)) return 'none'
     let rounds = 0
     for (let run = store.runs.get(runId); run?.automatic && run.parentRunId; run = store.runs.get(run.parentRunId)) rounds++
     return rounds < MAX_ROUNDS ? 'automatic' : 'manual'
