@@ -8,6 +8,7 @@ import { nameWhenCut } from '../../kit/nameWhenCut.ts'
 import { useT } from '../../kit/texts.ts'
 import { displayToolTarget } from '../../wording/toolPaths.ts'
 import { activeToolLabel, isPlanReadOnly, toolDenialReason, toolStatusKey, toolSummaryLabel } from '../../wording/toolSteps.ts'
+import { RunLogButton } from '../log/RunLogViewer.tsx'
 import { SandboxBlockLine } from '../notices/SandboxBlockLine.tsx'
 import type { AgentWarning } from '../notices/stepNotices.ts'
 import { useMessageScene } from '../scene.ts'
@@ -65,7 +66,7 @@ export function ToolCallRow({ step, runId, notices, isOpen, onOpenChange, isFocu
         {tool.inputTranslation && <p>{t('tool.inputTranslation', { text: tool.inputTranslation })}</p>}
         {shows && tool.tool === 'run_command' && <CommandOutput step={step} runId={runId} />}
         {shows && tool.tool !== 'run_command' && step.target && <p className={styles['target']}>{step.target}</p>}
-        <Facts step={step} />
+        <Facts step={step} runId={runId} />
         {children}
       </div>
     </div>
@@ -94,11 +95,20 @@ function waitingText(tool: string, bot: string, t: Translator): string {
   return bot ? t(`tool.status.${folder}`, { bot }) : t(`tool.status.${folder}Unknown`)
 }
 
-function Facts({ step: { tool: { exitCode, durationMs } } }: { step: ToolStep }) {
+function Facts({ step: { tool, target }, runId }: { step: ToolStep; runId: string }) {
   const t = useT()
+  const { exitCode, durationMs, toolCallId } = tool
   const facts = [
     exitCode !== null && t('tool.exit', { code: exitCode }),
     durationMs !== null && t('tool.duration', { seconds: (durationMs / 1000).toFixed(1) }),
   ].filter((fact) => fact !== false)
-  return facts.length > 0 && <p className={styles['facts']}>{facts.join(' · ')}</p>
+  const hasLog = tool.tool === 'run_command' && exitCode !== null
+  return (
+    (facts.length > 0 || hasLog) && (
+      <p className={styles['facts']}>
+        {facts.join(' · ')}
+        {hasLog && <> · <RunLogButton runId={runId} toolCallId={toolCallId} command={target ?? tool.summary} /></>}
+      </p>
+    )
+  )
 }
