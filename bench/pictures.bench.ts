@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { crc32, deflateSync } from 'node:zlib'
 
+import { MAX_ATTACHMENTS } from '#contract/attachments/limits.ts'
+
 import { attachClient } from '../test/client.ts'
 import { startModelServer } from '../test/modelServer.ts'
 import { createDataFolder, startOwner } from '../test/owner.ts'
@@ -9,15 +11,14 @@ import { median, type Ratio } from './ratio.ts'
 import { residentBytes } from './residentBytes.ts'
 
 const pictures = 1000
-const perMessage = 10
 const rounds = 9
 
 /** What a topic with a thousand pictures costs a brain that has just started, against the same topic without them. */
 export async function measure(): Promise<Ratio[]> {
   await using server = await startModelServer()
   server.answer = () => ['Nice']
-  const full = await measureTopic(server.baseUrl, () => Array.from({ length: perMessage }, picture))
-  const bare = await measureTopic(server.baseUrl, () => [])
+  const full = await measureTopic(server.baseUrl, true)
+  const bare = await measureTopic(server.baseUrl, false)
   return [
     { name: `The first reply in a topic of ${pictures} pictures / without them`, ours: full.firstMs, base: bare.firstMs, aim: 2 },
     { name: 'Every later reply there / without them', ours: full.laterMs, base: bare.laterMs, aim: 2 },
@@ -25,14 +26,16 @@ export async function measure(): Promise<Ratio[]> {
   ]
 }
 
-async function measureTopic(baseUrl: string, attach: () => ReturnType<typeof picture>[]) {
+async function measureTopic(baseUrl: string, withPictures: boolean) {
   await using folder = await createDataFolder()
   const botId = await inProgram(folder.path, async (client) => {
     const id = await setUpBot(client, baseUrl)
-    for (let sent = 0; sent < pictures; sent += perMessage) await ask(client, { botId: id, text: `From ${sent}`, attachments: attach() })
+    for (let sent = 0; sent < pictures; sent += MAX_ATTACHMENTS) {
+      await ask(client, { botId: id, text: `From ${sent}`, ...(withPictures && { attachments: Array.from({ length: MAX_ATTACHMENTS }, picture) }) })
+    }
     return id
   })
-  return inProgram(folder.path, async (client) => {
+  return await inProgram(folder.path, async (client) => {
     const firstMs = await ask(client, { botId, text: 'Which was the best?' })
     const later: number[] = []
     for (let round = 0; round < rounds; round++) later.push(await ask(client, { botId, text: 'And now?' }))

@@ -23,6 +23,8 @@ export async function measure(): Promise<Ratio[]> {
   await using window = await openWindow(folder.path)
   const { page } = window
   await connectModel(page, server)
+  // Only then there is a model for the messages to come.
+  await page.getByRole('textbox', { name: 'Message' }).waitFor()
   using client = await attachClient(folder.path)
   const [bot] = await client.brain.call('bots.list')
   if (!bot) throw new Error('There is no main Bot')
