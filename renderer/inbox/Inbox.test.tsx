@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+
+import type { Approval } from '#contract/approvals/approval.ts'
+import { inboxCursor } from '#contract/inbox/cursor.ts'
+import type { InboxItem } from '#contract/inbox/item.ts'
+
+import { showApp, vesk } from '../app/testApp.tsx'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+const topicId = crypto.randomUUID()
+
+function asks(command: string, hour: number): Extract<InboxItem, { kind: 'approval' }> {
+  const createdAt = new Date(Date.UTC(2026, 2, 4, hour)).toISOString()
+  const approval: Approval = {
+    id: crypto.randomUUID(), botId: vesk.id, runId: topicId, messageId: topicId, conversationId: topicId, toolCallId: 'call', category: 'run_command',
+    risk: 'normal', title: 'Run a command', command, facts: [], canRemember: false, isolation: { available: true }, status: 'pending', remembered: false,
+    expiresAt: new Date(Date.now() + 600_000).toISOString(), createdAt, resolvedAt: null,
+  }
+  return { kind: 'approval', cursor: inboxCursor(createdAt, 'approval', approval.id), approval, conversationId: topicId, conversationKind: 'dm' }
+}
+
+test('the person answers one request after the other, and no button moves while others come and go', async () => {
+  let waiting = [asks('one', 3), asks('two', 2)]
+  const { brain } = await showApp({}, (starting) => {
+    starting.handle('inbox.counts', () => ({ approval: waiting.length, memory: 0, provider: 0 }))
+    starting.handle('inbox.list', () => waiting)
+    starting.handle('approvals.resolve', ({ id }) => {
+      waiting = waiting.filter(({ approval }) => approval.id !== id)
+      brain.emit('approval.resolved', { id, status: 'allowed', remembered: false })
+      return { ok: true }
+    })
+  })
+  await expect.element(page.getByRole('textbox')).toBeVisible()
+  brain.emit('ui.navigate', { view: 'inbox' })
+  const allow = page.getByRole('button', { name: 'Allow once' })
+  await expect.element(allow.nth(1)).toBeVisible()
+  await userEvent.hover(allow.first())
+  const second = allow.nth(1).element()
+  const { top } = second.getBoundingClientRect()
+  await allow.first().click()
+  await expect.element(page.getByText('Allowed')).toBeVisible()
+  waiting = [asks('three', 4), ...waiting]
+  brain.emit('inbox.changed', {})
+  await expect.element(page.getByRole('button', { name: 'Show 1 new' })).toBeVisible()
+  expect(second.getBoundingClientRect().top).toBe(top)
+  await page.getByRole('button', { name: 'Show 1 new' }).click()
+  await expect.element(page.getByText('three')).toBeVisible()
+})

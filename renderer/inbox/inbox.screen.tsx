@@ -1,0 +1,1 @@
+export { Inbox as Screen } from './Inbox.tsx'
