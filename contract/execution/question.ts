@@ -1,5 +1,7 @@
 import * as z from 'zod'
 
+import type { Message } from '../chat/message.ts'
+import { recordedFact } from '../chat/usage.ts'
 import { IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
@@ -51,3 +53,7 @@ export const UserQuestionPauseSchema = z.strictObject({
     .optional(),
 })
 export type UserQuestionPause = z.infer<typeof UserQuestionPauseSchema>
+
+/** What a reply stopped to ask, answered or not. */
+export const userQuestionPause = (message: Pick<Message, 'usage'>): UserQuestionPause | undefined =>
+  UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data

@@ -1,5 +1,4 @@
-import { recordedFact } from '#contract/chat/usage.ts'
-import { UserQuestionPauseSchema } from '#contract/execution/question.ts'
+import { userQuestionPause } from '#contract/execution/question.ts'
 import { splitInboxCursor } from '#contract/inbox/cursor.ts'
 import type { InboxCounts, InboxItem } from '#contract/inbox/item.ts'
 
@@ -58,7 +57,7 @@ export class InboxList extends Store<InboxState> {
       peer.on('approval.resolved', ({ id, ...ending }) =>
         this.#settle((item) => ('approval' in item && item.approval.id === id ? { ...item, approval: { ...item.approval, ...ending } } : undefined))),
       peer.on('chat.message', ({ message }) => {
-        const pause = UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data
+        const pause = userQuestionPause(message)
         if (pause?.answer) this.#settle((item) => (item.kind === 'user_question' && item.message.id === message.id ? { ...item, message, pause } : undefined))
       }),
     ]

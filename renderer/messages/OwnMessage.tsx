@@ -2,6 +2,7 @@ import { messageForward } from '#contract/chat/forward.ts'
 import { MessageQuoteSchema } from '#contract/chat/quote.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
 
+import { AdditionStatus } from '../composer/additions/AdditionStatus.tsx'
 import { useT } from '../kit/texts.ts'
 import { mentionParts } from '../markdown/mentions.ts'
 import { MessageAttachments } from './attachments/MessageAttachments.tsx'
@@ -20,7 +21,7 @@ export function OwnMessage({ message, highlight }: ShownMessage) {
   const quote = MessageQuoteSchema.safeParse(recordedFact(message, 'messageQuote')).data
   const t = useT()
   const { readOnly } = useMessageState()
-  const { mentionNames = NOBODY } = useMessageScene()
+  const { botId, groupId, live, mentionNames = NOBODY } = useMessageScene()
   return (
     <div role="article" aria-label={t('chat.you')} className={styles['own']} data-message-id={id} data-highlight={highlight && true}>
       {quote && <QuotedMessage quote={quote} />}
@@ -31,6 +32,7 @@ export function OwnMessage({ message, highlight }: ShownMessage) {
           {mentionParts(content, mentionNames).map(({ text, mention }, index) => (mention ? <strong key={index}>{text}</strong> : text))}
         </div>
       )}
+      <AdditionStatus message={message} botId={groupId || readOnly ? undefined : botId} live={live} />
     </div>
   )
 }

@@ -2,7 +2,9 @@ import { attachmentOverflow } from '#contract/attachments/overflow.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { messageFailureCode } from '#contract/chat/usage.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
+import { userQuestionPause } from '#contract/execution/question.ts'
 
+import { QuestionCard } from '../composer/questions/QuestionCard.tsx'
 import type { AvatarState } from '../kit/avatarPaths.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { useT } from '../kit/texts.ts'
@@ -40,6 +42,7 @@ export function Reply(shown: ShownMessage) {
   const isBlank = content.trim() === ''
   const receiptId = turn?.receiptId === undefined ? id : turn.receiptId
   const overflow = attachmentOverflow(message)
+  const question = userQuestionPause(message)
   // What a run made stands together under its last reply, where one Bot answers alone.
   const files = groupId || !turn ? [message] : (turn.withFiles ?? [])
   const steps = hasRun(message) && (
@@ -63,6 +66,7 @@ export function Reply(shown: ShownMessage) {
         {files.map(({ id: messageId, attachments }) => (
           <MessageAttachments key={messageId} attachments={attachments} messageId={messageId} readOnly={readOnly} />
         ))}
+        {question && <QuestionCard message={message} pause={question} />}
         {overflow && <p className={styles['note']}>{t('chat.attachmentOverflow', { ...overflow })}</p>}
         {hasReceipt(message) && !readOnly && receiptId !== null && <RunReceipt runId={message.runId} messageId={receiptId} />}
         {isStreaming && <NowLine activity={activity} isWaiting={isWaiting} isBlank={isBlank} isQueued={isQueued} />}

@@ -1,5 +1,4 @@
-import { recordedFact } from '#contract/chat/usage.ts'
-import { UserQuestionPauseSchema } from '#contract/execution/question.ts'
+import { userQuestionPause } from '#contract/execution/question.ts'
 
 import type { Store } from '../store.ts'
 import type { InboxRow, InboxSource, ItemOf } from './source.ts'
@@ -33,7 +32,7 @@ export const questionInboxSource = {
   counts: { user_question: `SELECT count(*) AS count ${questions}` },
   item(store: Store, { messageId }: InboxRow): ItemOf<'user_question'> {
     const message = store.messages.get(messageId)
-    const pause = message && UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data
+    const pause = message && userQuestionPause(message)
     if (!pause) throw new Error('question_inbox_unavailable')
     return { message, pause }
   },

@@ -15,6 +15,9 @@ import { AdditionStatus } from './AdditionStatus.tsx'
 
 const [id, botId] = [crypto.randomUUID(), crypto.randomUUID()]
 
+const working = { runActivity: { botId, runId: id, messageId: id, phase: 'executing_tool', tool: 'run_command', startedAt: 0 } } as const
+const live = { getSnapshot: () => working, subscribe: () => () => {} }
+
 async function show(state: ChatAddition['state'], mode: ChatAddition['mode'] = 'steer') {
   localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en' }))
   const message: Message = {
@@ -28,7 +31,7 @@ async function show(state: ChatAddition['state'], mode: ChatAddition['mode'] = '
     <GallerySettings>
       <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}>
         <DraftsContext value={drafts}>
-          <AdditionStatus message={message} botId={botId} activity={{ botId, runId: id, messageId: id, phase: 'executing_tool', tool: 'run_command', startedAt: 0 }} />
+          <AdditionStatus message={message} botId={botId} live={live} />
         </DraftsContext>
       </RpcContext>
     </GallerySettings>,

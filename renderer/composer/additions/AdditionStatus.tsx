@@ -5,6 +5,7 @@ import type { Message } from '#contract/chat/message.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
 import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { type Readable, useStore } from '../../base/stores/store.ts'
 import { directDraftKey, useComposerDrafts } from '../../common/composerDrafts.ts'
 import { useAction } from '../../common/useAction.ts'
 import { useT } from '../../kit/texts.ts'
@@ -16,9 +17,12 @@ export interface AdditionStatusProps {
   message: Message
   /** Whom the message reaches; without it, or for an agent that takes it only at the end, there is nothing to change. */
   botId?: string | undefined
-  /** What the Bot does at the moment. */
-  activity?: RunActivity | undefined
+  /** Knows what the Bot does at the moment. */
+  live?: Readable<{ runActivity?: RunActivity | undefined }> | undefined
 }
+
+const nothing = {}
+const idle: Readable<{ runActivity?: RunActivity | undefined }> = { getSnapshot: () => nothing, subscribe: () => () => {} }
 
 /** Below a message that was written during a reply: whether the Bot has it, and what can still be changed about that. */
 export function AdditionStatus(props: AdditionStatusProps) {
@@ -26,13 +30,14 @@ export function AdditionStatus(props: AdditionStatusProps) {
   return addition && <Status {...props} addition={addition} />
 }
 
-function Status({ message, botId, activity, addition }: AdditionStatusProps & { addition: ChatAddition }) {
+function Status({ message, botId, live = idle, addition }: AdditionStatusProps & { addition: ChatAddition }) {
   const t = useT()
   const { peer } = useRpc()
   const drafts = useComposerDrafts()
   const { busy, error, run } = useAction()
   const [restored, setRestored] = useState(false)
   const { state, mode } = addition
+  const activity = useStore(live, ({ runActivity }) => (runActivity?.runId === message.runId ? runActivity : undefined))
   const isQueued = state === 'queued'
   const now = useNow(isQueued)
   const other = mode === 'steer' ? 'followUp' : 'steer'
@@ -43,7 +48,7 @@ function Status({ message, botId, activity, addition }: AdditionStatusProps & { 
     drafts.write(directDraftKey(botId ?? ''), ({ text: begun, stored }) => ({ text: begun ? `${begun}\n${content}` : content, stored: [...stored, ...attachments] }))
     setRestored(true)
   }
-  const text = isQueued ? waitingText(mode, now - Date.parse(message.createdAt), activity?.runId === message.runId ? activity : undefined, t) : t(`chat.additionState.${state}`)
+  const text = isQueued ? waitingText(mode, now - Date.parse(message.createdAt), activity, t) : t(`chat.additionState.${state}`)
   return (
     // The seconds would be read out one by one.
     <p role={isQueued ? undefined : 'status'} className={styles['status']}>

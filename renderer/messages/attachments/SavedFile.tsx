@@ -14,7 +14,7 @@ export function SavedFile({ attachment: { id, name, size }, readOnly }: { attach
   const open = () => run((signal) => requirePeer(peer).call('chat.openAttachment', { id }, { signal }), () => 'attachments.openFailed')
   return (
     <>
-      <button type="button" aria-label={t('attachments.open', { name })} disabled={readOnly || busy || !peer} className={styles['file']} onClick={() => void open()}>
+      <button type="button" title={t('attachments.open', { name })} disabled={readOnly || busy || !peer} className={styles['file']} onClick={() => void open()}>
         <FileCard name={name} size={size} />
       </button>
       {error && <p role="alert" className={styles['warning']}>{t(error)}</p>}

@@ -1,6 +1,5 @@
 import type { Message } from '#contract/chat/message.ts'
-import { recordedFact } from '#contract/chat/usage.ts'
-import { type UserQuestionPause, UserQuestionPauseSchema, type UserQuestionReply } from '#contract/execution/question.ts'
+import { type UserQuestionPause, userQuestionPause, type UserQuestionReply } from '#contract/execution/question.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import type { Brain } from '../../brain.ts'
@@ -38,7 +37,7 @@ export class Questions {
 
   #waiting(messageId: string): { message: Message & { botId: string }; pause: UserQuestionPause } {
     const message = this.#brain.store.messages.get(messageId)
-    const pause = message && UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data
+    const pause = message && userQuestionPause(message)
     if (!message?.botId || !pause || message.status !== 'done') refuse('question_unavailable')
     if (pause.answer) refuse('question_already_answered')
     return { message: { ...message, botId: message.botId }, pause }
