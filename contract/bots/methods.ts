@@ -34,6 +34,8 @@ export const BotMethods = {
   },
   /** Refused for the main Bot, and while the Bot is in a group. */
   'bots.archive': { params: byId, result: ok },
+  /** For archived Bots, with all that they know. Files in the Bot's own folder stay. */
+  'bots.delete': { params: byId.extend({ confirmed: z.literal(true) }), result: ok },
   'bots.restore': { params: byId, result: BotSchema },
   /** The latest first. */
   'bots.archived': { params: PageSchema, result: z.array(BotSchema).max(200) },

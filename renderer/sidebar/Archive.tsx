@@ -7,11 +7,12 @@ import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { useAction } from '../common/useAction.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
-import { Button } from '../kit/Button.tsx'
+import { Button, IconButton } from '../kit/Button.tsx'
 import { AppDialog } from '../kit/dialog/AppDialog.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './Archive.module.css'
+import { ArchiveDialog } from './dialogs/ArchiveDialog.tsx'
 
 const PAGE = 50
 
@@ -40,6 +41,7 @@ function ArchiveList({ close }: { close: () => void }) {
   const { busy, error, run } = useAction()
   const [bots, setBots] = useState<readonly Bot[]>()
   const [hasMore, setHasMore] = useState(false)
+  const [doomed, setDoomed] = useState<Bot>()
   const [failed, setFailed] = useState(false)
   useEffect(() => {
     const reading = new AbortController()
@@ -63,20 +65,39 @@ function ArchiveList({ close }: { close: () => void }) {
     navigate({ name: 'chat', botId })
   }
   return (
-    <AppDialog title={t('workspace.archived')} mark={{ icon: 'archive', tone: 'orange' }} busy={busy} close={close}>
-      {bots?.length === 0 && <p>{t('workspace.archivedBotsEmpty')}</p>}
-      <ul className={styles['list']}>
-        {bots?.map((bot) => (
-          <li key={bot.id}>
-            <BotAvatar bot={bot} size={32} label="" />
-            <span title={bot.name}>{bot.name}</span>
-            <Button variant="secondary" disabled={busy} onClick={() => void restore(bot.id)}>{t('workspace.restoreBot')}</Button>
-          </li>
-        ))}
-      </ul>
-      {!bots && !failed && <p role="status">{t('common.loading')}</p>}
-      {bots && hasMore && <Button variant="ghost" disabled={busy} onClick={() => void readMore(bots)}>{t('workspace.more')}</Button>}
-      {(failed || error) && <p role="alert" className={styles['error']}>{t(error ?? 'workspace.failed')}</p>}
-    </AppDialog>
+    <>
+      <AppDialog title={t('workspace.archived')} mark={{ icon: 'archive', tone: 'orange' }} busy={busy} close={close}>
+        {bots?.length === 0 && <p>{t('workspace.archivedBotsEmpty')}</p>}
+        <ul className={styles['list']}>
+          {bots?.map((bot) => (
+            <li key={bot.id}>
+              <BotAvatar bot={bot} size={32} label="" />
+              <span title={bot.name}>{bot.name}</span>
+              <Button variant="secondary" disabled={busy} onClick={() => void restore(bot.id)}>{t('workspace.restoreBot')}</Button>
+              <IconButton
+                variant="ghost"
+                label={`${t('workspace.deletePermanently')}: ${bot.name}`}
+                title={t('workspace.deletePermanently')}
+                disabled={busy}
+                onClick={() => setDoomed(bot)}
+              >
+                <Icon name="trash" size={16} />
+              </IconButton>
+            </li>
+          ))}
+        </ul>
+        {!bots && !failed && <p role="status">{t('common.loading')}</p>}
+        {bots && hasMore && <Button variant="ghost" disabled={busy} onClick={() => void readMore(bots)}>{t('workspace.more')}</Button>}
+        {(failed || error) && <p role="alert" className={styles['error']}>{t(error ?? 'workspace.failed')}</p>}
+      </AppDialog>
+      {doomed && (
+        <ArchiveDialog
+          forGood
+          bot={doomed}
+          close={() => setDoomed(undefined)}
+          onDone={() => setBots((known) => known?.filter(({ id }) => id !== doomed.id))}
+        />
+      )}
+    </>
   )
 }

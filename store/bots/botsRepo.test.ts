@@ -90,13 +90,14 @@ test('an archived Bot is purged after 30 days with its topics, and its files are
   store.runEvents.append({ runId, conversationId: topic.id, kind: 'tool.result', payload: { summary, result } })
   const archivedAt = Date.parse(store.bots.archive(bot.id)?.archivedAt ?? '')
 
+  insertRow(store, 'scoped_memories', { scope: 'bot', owner_id: bot.id, bot_id: bot.id, text: 'likes tea', created_at: at, updated_at: at })
   expect(() => store.bots.purgeArchived(bot.id, new Date(archivedAt + 29 * day))).toThrow('retention')
   const files = store.bots.purgeArchived(bot.id, new Date(archivedAt + 30 * day))
   while (store.removedFiles.deleteNext());
   expect(existsSync(join(store.dataFolder, result?.path ?? ''))).toBe(false)
   const named = { sessionFiles: ['session.jsonl'], attachmentPaths: [path], attachments: [{ botId: bot.id }] }
   expect(files).toMatchObject(named)
-  for (const table of ['bots', 'conversations', 'messages', 'attachments', 'runs', 'run_events', 'sidebar_entries', 'chat_search_documents']) {
+  for (const table of ['bots', 'conversations', 'messages', 'attachments', 'runs', 'run_events', 'sidebar_entries', 'chat_search_documents', 'scoped_memories']) {
     expect(store.database.all(`SELECT 1 FROM ${table}`), table).toEqual([])
   }
 })

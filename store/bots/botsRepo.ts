@@ -172,6 +172,10 @@ export class BotsRepo {
       for (const table of ['grants', 'bot_sessions', 'bot_workplace', 'working_folders', 'sidebar_entries']) {
         this.#database.run(`DELETE FROM ${table} WHERE bot_id = ?`, id)
       }
+      for (const table of ['scoped_memories', 'scoped_memory_proposals']) {
+        this.#database.run(`DELETE FROM ${table} WHERE scope = 'bot' AND owner_id = ?`, id)
+      }
+      this.#store.memoryUndos.clear(id)
       removeSetting(this.#database, `topic:${id}`)
       this.#delete(id)
       return files

@@ -44,6 +44,11 @@ export const section = {
   'workspace.archived': ['归档', 'Archive'],
   'workspace.archivedCount': ['归档 · {count}', 'Archive · {count}'],
   'workspace.archivedBotsEmpty': ['归档是空的', 'The archive is empty'],
+  'workspace.deletePermanently': ['彻底删除', 'Delete for good'],
+  'workspace.confirmPermanent': [
+    '它的话题、消息和记忆会被删除，无法恢复。它文件夹里的文件会留在这台电脑上。',
+    'Its topics, messages and memories are deleted, and nothing brings them back. Files in its folder stay on this computer.',
+  ],
   'workspace.restoreBot': ['恢复', 'Restore'],
   'workspace.createStart': ['创建并开始', 'Create and start'],
   'workspace.description': ['它要做什么？', 'What is it for?'],

@@ -187,4 +187,9 @@ test('an archived Bot leaves the lists, and comes back as it was under a free na
   expect(await listed()).toEqual([3, 0])
   const [main] = (await client.call('bots.list')).filter(({ isMain }) => isMain)
   await expect(client.call('bots.archive', { botId: main!.id })).rejects.toThrow('unknown_bot')
+  const { id: other } = (await client.call('bots.list')).find((bot) => !bot.isMain && bot.id !== botId)!
+  await expect(client.call('bots.delete', { botId: other, confirmed: true })).rejects.toThrow('unknown_bot')
+  await client.call('bots.archive', { botId: other })
+  await client.call('bots.delete', { botId: other, confirmed: true })
+  expect(await listed()).toEqual([2, 0])
 })

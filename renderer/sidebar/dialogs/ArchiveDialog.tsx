@@ -1,43 +1,65 @@
 import type { Bot } from '#contract/bots/bot.ts'
+import { RpcError } from '#contract/rpc/errors.ts'
+import type { TextKey } from '#contract/text/dictionary.ts'
 
 import { useNavigation } from '../../base/navigation.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { actionError } from '../../common/actionError.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { Overlay } from '../../kit/dialog/Overlay.tsx'
 import { useT } from '../../kit/texts.ts'
 import styles from './dialogs.module.css'
 
-/** Asks before a Bot leaves the sidebar. */
-export function ArchiveDialog({ bot, close }: { bot: Bot; close: () => void }) {
+export interface ArchiveDialogProps {
+  bot: Bot
+  /** It is in the archive already, and goes for good. */
+  forGood?: boolean
+  close: () => void
+  onDone?: () => void
+}
+
+const LIMIT_MS = 30_000
+
+/** Asks before a Bot leaves the sidebar, or the archive. */
+export function ArchiveDialog({ bot: { id: botId, name }, forGood = false, close, onDone }: ArchiveDialogProps) {
   const t = useT()
   const { peer } = useRpc()
   const { view, navigate } = useNavigation()
   const { busy, error, run } = useAction()
-  const archive = async (): Promise<void> => {
-    const archived = await run(() => requirePeer(peer).call('bots.archive', { botId: bot.id }))
-    if (!archived) return
+  const title = t(forGood ? 'workspace.deletePermanently' : 'workspace.archiveBot')
+  const confirm = async (): Promise<void> => {
+    const done = await run((signal) => {
+      const brain = requirePeer(peer)
+      const options = { signal, timeoutMs: LIMIT_MS }
+      return forGood ? brain.call('bots.delete', { botId, confirmed: true }, options) : brain.call('bots.archive', { botId }, options)
+    }, problemOf)
+    if (!done) return
     close()
+    onDone?.()
     // Nobody stays in a conversation that is gone.
-    if (view.name === 'chat' && view.botId === bot.id) navigate({ name: 'chat' })
+    if (view.name === 'chat' && view.botId === botId) navigate({ name: 'chat' })
   }
   return (
     <Overlay
-      title={t('workspace.archiveBot')}
-      icon="archive"
+      title={title}
+      icon={forGood ? 'trash' : 'archive'}
       tone="red"
       busy={busy}
       close={close}
       footer={
         <>
           <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button loading={busy} disabled={!peer} onClick={() => void archive()}>{t('workspace.archiveBot')}</Button>
+          <Button danger={forGood} loading={busy} disabled={!peer} onClick={() => void confirm()}>{title}</Button>
         </>
       }
     >
-      <p className={styles['name']}>{bot.name}</p>
-      <p>{t('workspace.confirmBot')}</p>
+      <p className={styles['name']}>{name}</p>
+      <p>{t(forGood ? 'workspace.confirmPermanent' : 'workspace.confirmBot')}</p>
       {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
     </Overlay>
   )
 }
+
+const problemOf = (error: unknown): TextKey =>
+  error instanceof RpcError && error.message === 'bot_archive_has_groups' ? 'workspace.deleteBotHasGroups' : actionError(error)

@@ -49,6 +49,19 @@ export const methods = defineMethods((brain) => {
       brain.emit('bots.changed', { botId, reason: 'archived' })
       return { ok: true }
     },
+    'bots.delete': ({ botId }) => {
+      if (!store.bots.get(botId)?.archivedAt) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+      if (store.groups.idsForBot(botId).length > 0) throw new RpcError(RpcErrorCodes.busy, 'bot_archive_has_groups')
+      if (runs.active.some((run) => run.botId === botId)) throw new RpcError(RpcErrorCodes.busy, 'bot_at_work')
+      const sessions = store.database.transaction(() => {
+        const { sessionFiles = [] } = store.bots.purgeArchived(botId, new Date(), { userConfirmed: true }) ?? {}
+        store.removedFiles.add(sessionFiles)
+        return sessionFiles
+      })
+      runs.forgetSessions(sessions)
+      brain.emit('bots.changed', { botId, reason: 'removed' })
+      return { ok: true }
+    },
     'bots.restore': ({ botId }) => {
       const bot = store.database.transaction(() => {
         const restored = store.bots.update(botId, { archivedAt: null })
