@@ -39,6 +39,7 @@ export const STARTUP_LABEL_KEYS = [
   'workspace.messageToday',
   'workspace.new',
   'workspace.newTopic',
+  'workspace.pinned',
   'workspace.routinesShort',
   'workspace.search',
   'workspace.sectionMenu',

@@ -70,7 +70,7 @@ export function ConversationRow({ entry, selected, language, t, avatar, work, on
           {isNew && <span role="img" aria-label={t('workspace.unreadLabel')} className={styles['unread']} />}
           {(pinned || time) && (
             <span className={styles['time']}>
-              {pinned && <Icon name="pin" size={11} />}
+              {pinned && <span role="img" aria-label={t('workspace.pinned')} title={t('workspace.pinned')}><Icon name="pin" size={11} /></span>}
               {time && (
                 <time dateTime={time} title={messageDateTime(new Date(time), language)}>{listTime(new Date(time), language)}</time>
               )}
