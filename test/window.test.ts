@@ -28,7 +28,7 @@ test('a person connects a model, talks to the main Bot, and finds it all again a
     await message.press('Enter')
     await page.getByRole('main').getByText('The first half,').waitFor()
     await page.reload()
-    await page.getByRole('main').getByText('How are you?').waitFor()
+    await page.getByRole('article').getByText('How are you?').waitFor()
     resolve()
     await page.getByRole('main').getByText('The first half, and the second.').waitFor()
 
