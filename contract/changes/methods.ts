@@ -4,20 +4,9 @@ import { ok } from '../common/entries.ts'
 import { IdSchema } from '../common/id.ts'
 import type { EventTable, MethodTable } from '../rpc/tables.ts'
 import { SidebarKeySchema } from '../sidebar/sidebar.ts'
-import {
-  ChangesDiffSchema,
-  ChangesImageSideSchema,
-  ChangesLinesSchema,
-  INVALID_VERSION_PAIR,
-  isVersionPair,
-  MAX_READ_LINES,
-  VersionPairFields,
-} from './diff.ts'
 import { GitOidSchema } from './git.ts'
 import { changedPath, ChangesStatusSchema, MAX_CHANGED_FILES } from './status.ts'
 import { ChangesTargetFields, ChangesTargetSchema, INVALID_CHANGES_TARGET, isChangesTarget } from './target.ts'
-
-const version = { ...ChangesTargetFields, path: changedPath, ...VersionPairFields }
 
 export const ChangesMethods = {
   /** What isn't committed, or what one commit changed. */
@@ -45,25 +34,6 @@ export const ChangesMethods = {
       z.strictObject({ target: ChangesTargetSchema, path: changedPath }),
     ]),
     result: ok,
-  },
-  'changes.diff': {
-    params: z.strictObject(version).refine(isChangesTarget, INVALID_CHANGES_TARGET).refine(isVersionPair, INVALID_VERSION_PAIR),
-    result: ChangesDiffSchema,
-  },
-  /** Lines of the newer version, from the first one on; none asks only how many there are. */
-  'changes.lines': {
-    params: z
-      .strictObject({ ...version, from: z.int().min(1), count: z.int().min(0).max(MAX_READ_LINES) })
-      .refine(isChangesTarget, INVALID_CHANGES_TARGET)
-      .refine(isVersionPair, INVALID_VERSION_PAIR),
-    result: ChangesLinesSchema,
-  },
-  'changes.image': {
-    params: z
-      .strictObject({ ...version, side: z.enum(['before', 'after']) })
-      .refine(isChangesTarget, INVALID_CHANGES_TARGET)
-      .refine(isVersionPair, INVALID_VERSION_PAIR),
-    result: ChangesImageSideSchema,
   },
 } as const satisfies MethodTable
 

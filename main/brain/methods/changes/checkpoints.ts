@@ -25,6 +25,14 @@ export const methods = defineMethods((brain) => {
   const requireIdle = async ({ root }: StoredCheckpoint): Promise<void> => {
     if (await workplaceOf(brain).isBusy(root)) throw new RpcError(RpcErrorCodes.busy, 'changes_busy')
   }
+  /** What was put back is no longer a change of its run, wherever that is shown. */
+  const telling = async <Result>({ runId, scopeKey }: StoredCheckpoint, restoring: Promise<Result>): Promise<Result> => {
+    try {
+      return await restoring
+    } finally {
+      brain.emit('changes.changed', { conversationKey: scopeKey, runId, reason: 'turn' })
+    }
+  }
 
   return {
     'changes.checkpoints.forRun': async ({ target, runId }) => {
@@ -48,7 +56,7 @@ export const methods = defineMethods((brain) => {
     'changes.checkpoints.restore': async ({ target, id, ...request }) => {
       const checkpoint = ofTarget(target, id)
       if (!checkpoints.restorer.get(request.requestId)) await requireIdle(checkpoint)
-      return checkpoints.restorer.restore(checkpoint, request)
+      return telling(checkpoint, checkpoints.restorer.restore(checkpoint, request))
     },
     'changes.checkpoints.restores': ({ target, id, before, limit }) => {
       const { id: checkpointId } = ofTarget(target, id)
@@ -57,7 +65,7 @@ export const methods = defineMethods((brain) => {
     'changes.checkpoints.resume': async ({ target, restoreId }) => {
       const checkpoint = restoreIn(target, restoreId)
       await requireIdle(checkpoint)
-      return checkpoints.restorer.resume(restoreId, checkpoint)
+      return telling(checkpoint, checkpoints.restorer.resume(restoreId, checkpoint))
     },
     'changes.checkpoints.recover': ({ target, restoreId }) => checkpoints.restorer.recover(restoreId, restoreIn(target, restoreId)),
   }

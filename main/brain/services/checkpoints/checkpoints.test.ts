@@ -67,9 +67,11 @@ test('all files that a turn changed come back byte for byte', async () => {
     { displayPath: 'a.txt', kind: 'modify', added: 2, removed: 1, diffAvailable: true }, { displayPath: 'new/b.txt', kind: 'add', added: 1, removed: 0 },
   ])
 
-  const { signal } = new AbortController()
-  expect((await checkpoints.turns.diff(runId, file('a.txt'), signal)).hunks).toMatchObject([{ lines: ['-你\r', '+z\r', '+y\r'] }])
-  expect(await checkpoints.turns.lines(runId, file('a.txt'), { from: 2, count: 5 }, signal)).toEqual({ lines: ['y'], total: 2 })
+  const version = { ...target(), path: file('a.txt'), scope: 'turn', runId } as const
+  expect((await bot.brain.client.call('changes.diff', version)).hunks).toMatchObject([{ lines: ['-你\r', '+z\r', '+y\r'] }])
+  expect(await bot.brain.client.call('changes.lines', { ...version, from: 2, count: 5 })).toEqual({ lines: ['y'], total: 2 })
+  expect(await bot.brain.client.call('changes.image', { ...version, side: 'before' })).toEqual({ state: 'unsupported' })
+  expect(await bot.brain.client.call('changes.image', { ...version, path: file('new/b.txt'), side: 'before' })).toEqual({ state: 'missing' })
 
   expect(await restore(runId)).toMatchObject({ 'a.txt': { state: 'restored' }, 'new/b.txt': { state: 'restored' } })
   expect(await readFile(file('a.txt'))).toEqual(Buffer.from([0xc4, 0xe3, 0x0d, 0x0a]))
