@@ -59,3 +59,10 @@ test('a reply that failed can be tried again with what was asked', async () => {
   await page.getByRole('button', { name: 'Try again' }).click()
   expect(scene.retry).toHaveBeenCalledWith('Hello', [id])
 })
+
+test('a command that takes long can go on in the background', async () => {
+  await show({ message: { ...reply, status: 'streaming', tools: [{ ...step(1, 'run_command', 'npm start'), status: 'running' }] } })
+  const promote = page.getByRole('button', { name: 'Move to the background' })
+  await promote.click()
+  await expect.element(promote).not.toBeInTheDocument()
+})

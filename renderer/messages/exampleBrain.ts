@@ -15,6 +15,11 @@ export function exampleBrain(): BrainPeer {
     const text = Array.from({ length: 60 }, (_, index) => ` ✓ test/part-${index + 1}.test.ts (${(index * 7) % 11 + 1} tests)`).join('\n')
     return { text, offset: 0, nextOffset: null, totalBytes: text.length, truncated: false }
   })
+  brain.handle('foregroundCommands.get', (command) => ({ ...command, active: true, available: true }))
+  brain.handle('foregroundCommands.promote', (command) => {
+    brain.emit('foregroundCommands.changed', { ...command, active: false, available: false })
+    return { ok: true }
+  })
   brain.handle('runs.receipt', ({ runId }) => ({ ...exampleReceipt, runId, messageId: `${runId.slice(0, -3)}099` }))
   return peer
 }

@@ -59,6 +59,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
         {...place}
         step={step}
         runId={message.runId}
+        botId={botId}
         notices={blocks.get(toolCallId)}
         isOpen={opened.has(toolCallId)}
         isFocused={toolCallId === focusToolCallId}

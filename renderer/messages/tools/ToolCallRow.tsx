@@ -13,6 +13,7 @@ import { SandboxBlockLine } from '../notices/SandboxBlockLine.tsx'
 import type { AgentWarning } from '../notices/stepNotices.ts'
 import { useMessageScene } from '../scene.ts'
 import { CommandOutput } from './CommandOutput.tsx'
+import { ForegroundButton } from './ForegroundButton.tsx'
 import styles from './ToolCallRow.module.css'
 import { toolIcon } from './toolIcon.ts'
 import type { ToolStep } from './toolSteps.ts'
@@ -20,6 +21,7 @@ import type { ToolStep } from './toolSteps.ts'
 export interface ToolCallRowProps {
   step: ToolStep
   runId: string
+  botId: string
   /** What the sandbox stopped in it. */
   notices?: readonly AgentWarning[] | undefined
   isOpen: boolean
@@ -33,7 +35,7 @@ export interface ToolCallRowProps {
 }
 
 /** One step of a Bot's work, with its details on request. */
-export function ToolCallRow({ step, runId, notices, isOpen, onOpenChange, isFocused, isForcedOpen, isExecuting, children }: ToolCallRowProps) {
+export function ToolCallRow({ step, runId, botId, notices, isOpen, onOpenChange, isFocused, isForcedOpen, isExecuting, children }: ToolCallRowProps) {
   const t = useT()
   const details = useId()
   const { toolPaths } = useMessageScene()
@@ -60,6 +62,7 @@ export function ToolCallRow({ step, runId, notices, isOpen, onOpenChange, isFocu
           <Icon name="chevronRight" size={12} className={styles['chevron']} />
         </button>
       )}
+      {tool.tool === 'run_command' && tool.status === 'running' && <ForegroundButton botId={botId} runId={runId} toolCallId={tool.toolCallId} />}
       {notices?.map((notice) => <SandboxBlockLine key={notice.id} notice={notice} />)}
       <div id={details} hidden={!shows} className={styles['details']}>
         {tool.codeAnalysis && <p>{t('tool.syntaxApproximateNote')}</p>}
