@@ -13,6 +13,7 @@ import { usePlacedNotices } from '../messages/notices/useNotices.ts'
 import styles from './ChatScreen.module.css'
 import { noActivity } from './noActivity.ts'
 import type { Chat } from './session/useChat.ts'
+import { StarterCards } from './StarterCards.tsx'
 import { Timeline } from './timeline/Timeline.tsx'
 import { useMessageFocus } from './timeline/useMessageFocus.ts'
 import { Unreadable } from './Unreadable.tsx'
@@ -21,10 +22,12 @@ export interface ConversationProps {
   bot: Bot
   chat: Chat
   live?: LocalActivity | undefined
+  /** Begins a message with a text. */
+  onSuggest: (text: string) => void
 }
 
 /** What was said so far, or what stands in its place. */
-export function Conversation({ bot, chat: { source, controller }, live }: ConversationProps) {
+export function Conversation({ bot, chat: { source, controller }, live, onSuggest }: ConversationProps) {
   const t = useT()
   const { messages, runId, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
   const scroller = useRef<HTMLDivElement>(null)
@@ -47,7 +50,7 @@ export function Conversation({ bot, chat: { source, controller }, live }: Conver
   })
   if (failed) return <Unreadable onRetry={() => void controller?.reload()} />
   if (!historyReady) return <div className={styles['space']} />
-  if (messages.length === 0) return <Greeting bot={bot} />
+  if (messages.length === 0) return <Greeting bot={bot} onSuggest={onSuggest} />
   const beginning = complete ? 'complete' : loadingMore ? 'reading' : historyError ? 'failed' : 'more'
   return (
     <StillAvatars value>
@@ -69,13 +72,17 @@ export function Conversation({ bot, chat: { source, controller }, live }: Conver
   )
 }
 
-function Greeting({ bot }: { bot: Bot }) {
+const suggestions = ['suggestion.plan', 'suggestion.write', 'suggestion.learn', 'suggestion.brainstorm'] as const
+
+function Greeting({ bot, onSuggest }: Pick<ConversationProps, 'bot' | 'onSuggest'>) {
   const t = useT()
+  const items = bot.quickPrompts?.length ? bot.quickPrompts : suggestions.map((key) => t(key))
   return (
     <div className={styles['greeting']}>
       <BotAvatar bot={bot} size={72} />
       <h1>{t('chat.greeting')}</h1>
       <p>{t('chat.greetingHint', { name: bot.name })}</p>
+      <StarterCards items={items} onPick={onSuggest} />
     </div>
   )
 }

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Message } from '#contract/chat/message.ts'
@@ -42,6 +42,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
   )
   const pane = useSidePane(true)
+  const [width, setWidth] = useState<number>()
   const beginning = useStore(source, (state) => state.beginning)
   const isNew = useStore(source, (state) => state.historyReady && state.conversationId === undefined)
   const folders = useChatFolders({
@@ -74,6 +75,11 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     () => ({ selection, translations, quote: (message: Message) => drafts.write(draftKey, { replyTo: message }) }),
     [selection, translations, drafts, draftKey],
   )
+  const screen = useRef<HTMLDivElement>(null)
+  const suggest = (text: string): void => {
+    drafts.write(draftKey, { text })
+    screen.current?.querySelector('textarea')?.focus()
+  }
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
@@ -81,14 +87,14 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
         <MessageStateContext value={state}>
           <SplitPane
             label={t('sidePane.edge')}
-            size={pane.wide ? WIDE_PANE : PANE_WIDTH}
-            onSizeChange={() => {}}
+            size={width ?? (pane.wide ? WIDE_PANE : PANE_WIDTH)}
+            onSizeChange={setWidth}
             pane={pane.open && <SidePane pane={pane} slots={[]} />}
           >
-            <div className={styles['screen']}>
+            <div ref={screen} className={styles['screen']}>
               <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} folders={folders} folderRequest={folderRequest} />
               <MessageActionsContext value={actions}>
-                <Conversation bot={bot} chat={chat} live={live} />
+                <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
               </MessageActionsContext>
               <ComposerArea bot={bot} chat={chat} draftKey={draftKey} selection={selection} isWaiting={isWaiting} folders={isNew ? folders : undefined} />
             </div>

@@ -1,4 +1,5 @@
 import { useStore } from '../base/stores/store.ts'
+import { displayTopicTitle } from '../common/displayTopicTitle.ts'
 import { useT } from '../kit/texts.ts'
 import { TopicPopover } from '../sidebar/topics/TopicPopover.tsx'
 import { Topics } from '../sidebar/topics/Topics.tsx'
@@ -13,7 +14,7 @@ export function TopicMenu({ botId, chat: { source, controller } }: { botId: stri
     isEmpty: state.messages.length === 0,
     isReady: state.historyReady,
   }))
-  const title = topic?.title || t(isEmpty ? (isReady ? 'workspace.newTopic' : 'common.loading') : 'workspace.untitled')
+  const title = topic?.title ? displayTopicTitle(topic.title, t('messages.forwardedTitle')) : t(isEmpty ? (isReady ? 'workspace.newTopic' : 'common.loading') : 'workspace.untitled')
   return (
     <TopicPopover title={title} failed={topic === null} onRetry={() => void controller?.reload()}>
       <Topics botId={botId} conversationId={conversationId} />

@@ -5,6 +5,7 @@ import type { StartupTranslator } from '../../base/startup/labels.ts'
 import header from '../../chat/ChatHeader.module.css'
 import screen from '../../chat/ChatScreen.module.css'
 import area from '../../chat/ComposerArea.module.css'
+import { StarterCards } from '../../chat/StarterCards.tsx'
 import { MessageTime } from '../../chat/timeline/MessageTime.tsx'
 import timeline from '../../chat/timeline/Timeline.module.css'
 import { userBubbleStyle } from '../../chat/userBubble.ts'
@@ -24,6 +25,8 @@ export interface CachedChatProps {
   language: Language
   t: StartupTranslator
 }
+
+const EMPTY_CARDS = [1, 2, 3, 4].map((count) => '\u00a0'.repeat(count))
 
 /** The conversation as it was, in the live screen's own styles. */
 export function CachedChat({ conversation, language, t }: CachedChatProps) {
@@ -67,7 +70,7 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
                     />
                   )}
                   {role === 'user' ? (
-                    <div className={message['own']}>{text}</div>
+                    <div className={message['own']}><div className={message['bubble']}>{text}</div></div>
                   ) : (
                     <CachedReply text={text} sender={sender} look={avatar} name={name} />
                   )}
@@ -82,6 +85,7 @@ export function CachedChat({ conversation, language, t }: CachedChatProps) {
           <CachedAvatar look={avatar} size={72} label="" />
           <h1>&nbsp;</h1>
           <p>&nbsp;</p>
+          <StarterCards items={EMPTY_CARDS} disabled onPick={() => {}} />
         </div>
       )}
       <footer className={area['area']}>

@@ -2,6 +2,7 @@ import type { SnapshotConversation } from '../../base/startup/display.ts'
 import { CachedAvatar } from '../../kit/CachedAvatar.tsx'
 import message from '../../messages/ChatMessage.module.css'
 import { Paragraphs } from '../../messages/Paragraphs.tsx'
+import content from '../../messages/ReplyContent.module.css'
 
 export interface CachedReplyProps {
   text: string
@@ -15,9 +16,9 @@ export function CachedReply({ text, sender, look, name }: CachedReplyProps) {
   return (
     <div className={message['reply']} aria-label={sender?.name ?? name}>
       <CachedAvatar look={sender?.avatar ?? look} size={28} label="" />
-      <div className={message['text']}>
+      <div className={message['column']}>
         {sender && <p className={message['note']}>{sender.name}</p>}
-        <Paragraphs text={text} />
+        <div className={content['answer']}><Paragraphs text={text} /></div>
       </div>
     </div>
   )

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import type { Message } from '#contract/chat/message.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { connectedPeers } from '../../common/testPeers.ts'
 import { chatController, type ChatController } from './controllers.ts'
@@ -78,6 +79,26 @@ test('a history that was read anew neither loses nor repeats a message on its wa
   refused.reject(new Error('disk'))
   expect(await sending).toBe(false)
   expect(chat.getSnapshot().requestError?.messageId).toBe(mine.id)
+})
+
+test('a message to a Bot at work is added to its run, or sent by itself when that takes no more', async () => {
+  const { brain, chat } = await open(message(a, 'user', 'Hello'), message(b, 'assistant', 'One', 'streaming'))
+  const added = vi.fn()
+  const sent = vi.fn()
+  brain.handle('chat.append', ({ requestId, mode, text }) => {
+    added(text)
+    if (text === 'Late') throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+    return { ...message(requestId, 'user', text), usage: { chatAddition: { requestId, mode, state: 'received' } } }
+  })
+  brain.handle('chat.send', ({ text, clientMessageId = a }) => {
+    sent(text)
+    return { userMessageId: clientMessageId, assistantMessageId: b, runId }
+  })
+  expect(await chat.send(outgoing('In time'))).toBe(true)
+  expect(await chat.send(outgoing('Late'))).toBe(true)
+  expect(await chat.send(outgoing('After it'), 'queue')).toBe(true)
+  expect([added.mock.calls.flat(), sent.mock.calls.flat()]).toEqual([['In time', 'Late'], ['Late', 'After it']])
+  expect(texts(chat)).toEqual(['Hello', 'One', 'In time', 'Late', 'After it'])
 })
 
 test('a text that is too long is given back with the reason, and a shorter one can follow', async () => {
