@@ -107,7 +107,7 @@ test('a new chat begins with its first message, and goes on in the topic that co
     })
   })
   await expect.element(page.getByText('Before')).toBeVisible()
-  brain.emit('ui.navigate', { view: 'new-chat' })
+  brain.emit('ui.navigate', { view: 'new-chat', botId: vesk.id })
   await expect.element(page.getByRole('heading', { name: 'What would you like to do?' })).toBeVisible()
   for (const text of ['One', 'Two']) {
     await page.getByRole('textbox', { name: 'Message Vesk' }).fill(text)

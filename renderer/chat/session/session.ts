@@ -200,7 +200,6 @@ export class ChatSession extends Store<ChatSnapshot> {
 
   /** Shows what the answer tells of a message before its events do. */
   #take({ userMessageId, conversationId, attachments, quote, localReply }: ChatSent): void {
-    const isNew = this.#topicId === undefined
     if (conversationId !== undefined) this.patch({ conversationId })
     const sent = this.#sending.get(userMessageId)
     const shown = this.getSnapshot().messages.find(({ id }) => id === userMessageId)
@@ -213,7 +212,8 @@ export class ChatSession extends Store<ChatSnapshot> {
       })
     }
     if (localReply) this.#put(localReply)
-    if (isNew) this.#readTopic().catch(() => {})
+    // A topic is named after its first message.
+    if (!this.getSnapshot().topic?.title) this.#readTopic().catch(() => {})
   }
 
   async #readAll(): Promise<void> {

@@ -51,8 +51,8 @@ test('a message that waits says for what, and can wait for the end instead, unle
 
 test('a message that nobody read comes back below what was begun, once', async () => {
   const { drafts } = await show('unsent')
-  drafts.write(directDraftKey(botId), { text: 'And' })
+  drafts.write(directDraftKey(botId, id), { text: 'And' })
   await page.getByRole('button', { name: 'Put back to edit' }).click()
-  expect(drafts.read(directDraftKey(botId)).text).toBe('And\nMake it blue')
+  expect(drafts.read(directDraftKey(botId, id)).text).toBe('And\nMake it blue')
   await expect.element(page.getByRole('button')).not.toBeInTheDocument()
 })

@@ -45,7 +45,7 @@ function Status({ message, botId, live = idle, addition }: AdditionStatusProps &
     void run(() => requirePeer(peer).call('chat.appendMode', { botId: botId ?? '', topicId: message.conversationId, requestId: message.id, mode: other }))
   const restore = (): void => {
     const { content, attachments = [] } = message
-    drafts.write(directDraftKey(botId ?? ''), ({ text: begun, stored }) => ({ text: begun ? `${begun}\n${content}` : content, stored: [...stored, ...attachments] }))
+    drafts.write(directDraftKey(botId ?? '', message.conversationId), ({ text: begun, stored }) => ({ text: begun ? `${begun}\n${content}` : content, stored: [...stored, ...attachments] }))
     setRestored(true)
   }
   const text = isQueued ? waitingText(mode, now - Date.parse(message.createdAt), activity, t) : t(`chat.additionState.${state}`)
