@@ -1,15 +1,8 @@
-import { chatAddition } from '#contract/chat/additions.ts'
-import type { Message } from '#contract/chat/message.ts'
-
-import { useStore } from '../../base/stores/store.ts'
-import { AdditionStatus } from '../../composer/additions/AdditionStatus.tsx'
 import { Button } from '../../kit/Button.tsx'
 import { useT, useTexts } from '../../kit/texts.ts'
 import { ChatMessage } from '../../messages/ChatMessage.tsx'
 import { NoticeLines } from '../../messages/notices/NoticeLines.tsx'
-import { useMessageScene } from '../../messages/scene.ts'
 import { MessageTools } from '../actions/MessageTools.tsx'
-import { noActivity } from '../noActivity.ts'
 import { useToday } from '../useToday.ts'
 import { MessageTime } from './MessageTime.tsx'
 import type { Beginning as BeginningState, MessageRow, TimelineRow } from './rows.ts'
@@ -37,13 +30,6 @@ function Beginning({ state, onMore }: { state: BeginningState; onMore?: (() => v
   )
 }
 
-/** Of a message that was added to a run. */
-function Addition({ message }: { message: Message }) {
-  const { botId, bot, live } = useMessageScene()
-  const activity = useStore(live ?? noActivity, (state) => state.runActivity)
-  return <AdditionStatus message={message} botId={bot?.kind === 'agent' ? undefined : botId} activity={activity} />
-}
-
 function MessageWithTime({ item }: { item: MessageRow }) {
   const { kind: _kind, id: _id, previousAt, isLast, beginning, onMore, notices, ...shown } = item
   const { language, t } = useTexts()
@@ -55,7 +41,6 @@ function MessageWithTime({ item }: { item: MessageRow }) {
       <MessageTime at={shown.message.createdAt} previousAt={previousAt} firstTopicMessage={beginning === 'complete'} today={today} language={language} t={t} />
       <MessageTools message={shown.message} isLast={isLast}>
         <ChatMessage {...shown} />
-        {chatAddition(shown.message) && <Addition message={shown.message} />}
       </MessageTools>
     </div>
   )
