@@ -33,6 +33,7 @@ export const section = {
   'policy.reason.host_ssh_config_user': ['SSH 配置中的用户名不受支持', 'The user name in the SSH configuration isn’t supported'],
   'policy.reason.host_ssh_config_identity_outside_ssh': ['SSH 密钥不在 .ssh 文件夹中', 'The SSH key lies outside the .ssh folder'],
   'policy.reason.host_ssh_unverified': ['无法确认 SSH 会连接到哪里', 'Where SSH would connect can’t be confirmed'],
+  'policy.reason.host_ssh_static_identity': ['使用 .ssh 文件夹中固定的密钥', 'It uses a fixed key from the .ssh folder'],
   'policy.reason.git_configuration_confirmation_required': ['更改 Git 设置需要你的同意', 'Changing Git settings needs your consent'],
   'policy.reason.git_configuration_unsupported': ['不支持更改这项 Git 设置', 'Changing this Git setting isn’t supported'],
   'policy.reason.git_configuration_unverified': ['无法确认会更改哪些 Git 设置', 'Which Git settings would change can’t be confirmed'],
