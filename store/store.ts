@@ -14,6 +14,7 @@ import { DraftsRepo } from './drafts/draftsRepo.ts'
 import { BudgetsRepo } from './execution/budgetsRepo.ts'
 import { ChildTasksRepo } from './execution/childTasksRepo.ts'
 import { ExecutionSettingsRepo } from './execution/executionSettingsRepo.ts'
+import { GroupExecutionRepo } from './execution/groupExecutionRepo.ts'
 import { TodosRepo } from './execution/todosRepo.ts'
 import { FileCheckpointsRepo } from './files/fileCheckpointsRepo.ts'
 import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
@@ -115,6 +116,7 @@ export class Store {
   readonly imageArtifacts = new ImageArtifactsRepo(this)
   readonly managedWorktrees = new ManagedWorktreesRepo(this)
   readonly executionSettings = new ExecutionSettingsRepo(this)
+  readonly groupExecution = new GroupExecutionRepo(this)
   readonly todos = new TodosRepo(this)
   readonly budgets = new BudgetsRepo(this)
   readonly childTasks = new ChildTasksRepo(this)

@@ -6,7 +6,7 @@ import type { TodoItem } from '#contract/execution/todo.ts'
 import { DEFAULT_LEVELS } from '../approvals/permissionsRepo.ts'
 import type { TaskAuthority } from '../runs/taskAuthority.ts'
 import type { Store } from '../store.ts'
-import { createBot, createRun, createTestStore } from '../testStore.ts'
+import { createBot, createGroup, createRun, createTestStore } from '../testStore.ts'
 
 let store: Store
 let scope: { botId: string; conversationId: string }
@@ -31,6 +31,21 @@ test('of two writers who saw the same version, one changes the plan or the setti
   expect(store.executionSettings.set(scope, 0, { mode: 'plan' })).toMatchObject({ mode: 'plan', limits: DEFAULT_EXECUTION_LIMITS, version: 1 })
   expect(store.executionSettings.set(scope, 0, { mode: 'execute' })).toBeUndefined()
   expect(store.executionSettings.get(scope).mode).toBe('plan')
+})
+
+test('a group has one setting for all of its runs, and their use is summed up by topic', () => {
+  const members = ['Eve', 'Bob'].map((name) => createBot(store, name))
+  const { groupId, topicId: conversationId } = createGroup(store, members)
+  expect(store.groupExecution.set(groupId, 0, { mode: 'plan' })).toMatchObject({ mode: 'plan', version: 1 })
+  expect(store.groupExecution.set(groupId, 0, { mode: 'execute' })).toBeUndefined()
+  expect(members.map(({ id: botId }) => store.executionSettings.forRuns({ botId, conversationId }).mode)).toEqual(['plan', 'plan'])
+  for (const [index, { id: botId }] of members.entries()) {
+    const { id } = createRun(store, { botId, conversationId, groupId })
+    store.budgets.open(id, DEFAULT_EXECUTION_LIMITS)
+    store.budgets.change(id, () => ({ requests: 2, maxDepth: index, exhaustedReason: index ? 'repeated_operation' : null }))
+  }
+  expect(store.groupExecution.usage(groupId, conversationId, null)).toMatchObject({ rootCount: 2, totals: { requests: 4, maxDepth: 1, exhaustedRoots: 1, repeatedRoots: 1 } })
+  expect(store.groupExecution.usage(groupId, conversationId, runId)).toMatchObject({ rootCount: 0, totals: { requests: 0 } })
 })
 
 test('a budget counts from what is stored, and its cap is raised three times by half', () => {

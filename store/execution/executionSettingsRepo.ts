@@ -27,6 +27,12 @@ export class ExecutionSettingsRepo {
     )
   }
 
+  /** What holds for the Bot's runs in a topic: a group has one setting for all of its runs. */
+  forRuns(scope: ExecutionScope): Pick<ExecutionSettings, 'mode' | 'limits'> {
+    const groupId = this.#store.topics.get(scope.conversationId)?.groupId
+    return groupId ? this.#store.groupExecution.get(groupId) : this.get(scope)
+  }
+
   /** Nothing when the settings have changed since the version that the writer saw. */
   set(
     { botId, conversationId }: ExecutionScope,

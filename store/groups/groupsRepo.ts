@@ -16,6 +16,7 @@ import {
 } from '#contract/groups/group.ts'
 
 import { groupPermissionsKey } from '../approvals/permissionsRepo.ts'
+import { groupExecutionKey } from '../execution/groupExecutionRepo.ts'
 import type { SqlValue } from '../base/database.ts'
 import { refuse } from '../base/errors.ts'
 import { defaultPageLimit } from '../base/page.ts'
@@ -227,7 +228,7 @@ export class GroupsRepo {
         removeSetting(this.#database, `${prefix}:${id}`)
       }
       removeSettingsBelow(this.#database, `group-verification-unstarted:${id}:`)
-      removeSetting(this.#database, groupPermissionsKey(id))
+      for (const key of [groupPermissionsKey(id), groupExecutionKey(id)]) removeSetting(this.#database, key)
       this.#database.run('DELETE FROM groups WHERE id = ?', id)
       return files
     })

@@ -3,13 +3,16 @@ import { readFile, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 
 import type { Attachment, AttachmentInput } from '#contract/attachments/attachment.ts'
+import { fileMime } from '#contract/attachments/fileTypes.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { writePrivateFile } from '#platform/base/privateFile.ts'
+import { imageType } from '#platform/files/imageType.ts'
 import type { ImagePart, TextPart } from '#platform/models/message.ts'
 import { resolveAttachmentPath } from '#store/messages/attachmentPath.ts'
 
 import type { Brain } from '../brain.ts'
 import { messages as words } from '../words/messages.ts'
+import type { RunContext } from './runContext.ts'
 
 /** Of one file's text the model reads this many characters at most. */
 const MAX_TEXT = 200_000
@@ -46,6 +49,24 @@ export async function saveAttachments(
   return { attachments, discard }
 }
 
+/** Puts a copy of a file into the reply that a run writes. */
+export async function addToReply(brain: Brain, { id: runId, request, outlet }: RunContext, { name, bytes }: Pick<File, 'name' | 'bytes'>): Promise<Attachment> {
+  const { bot, topicId: conversationId, cause: { groupId } = {} } = request
+  const mimeType = imageType(bytes)
+  const { path, metadata } = placeOf(bot.id, { kind: mimeType ? 'image' : 'file', name, mimeType: mimeType ?? fileMime(name) ?? 'application/octet-stream', bytes })
+  await writePrivateFile(join(brain.dataDir, path), bytes)
+  const { messageId } = outlet
+  try {
+    if (messageId === undefined) throw new Error(words.noReply)
+    brain.store.attachments.create({ messageId, attachment: metadata, path, ownerBotId: bot.id })
+    brain.emit('chat.attachments', { botId: bot.id, conversationId, ...(groupId && { groupId }), runId, messageId, attachments: [metadata] })
+  } catch (error) {
+    await rm(join(brain.dataDir, path), { force: true })
+    throw error
+  }
+  return metadata
+}
+
 /** The bytes of a stored attachment, only while they lie where attachments do. */
 export async function readAttachment({ store, dataDir }: Brain, id: string) {
   const stored = store.attachments.get(id)
@@ -70,11 +91,16 @@ async function readStored(brain: Brain, botId: string, id: string): Promise<File
   return { kind, name, mimeType, bytes: await bytes(), sourceAttachmentId: id }
 }
 
-function describe(botId: string, { kind, name, mimeType, bytes, sourceAttachmentId }: File): ReadyAttachment {
+function placeOf(botId: string, { kind, name, mimeType, bytes }: File): { path: string; metadata: Attachment } {
   const id = randomUUID()
   const path = `bots/${botId}/attachments/${id}${extname(name).toLowerCase().replace(/[^.a-z0-9]/g, '')}`
+  return { path, metadata: { id, kind, name, mimeType, size: bytes.length } }
+}
+
+function describe(botId: string, file: File): ReadyAttachment {
+  const { kind, name, mimeType, bytes, sourceAttachmentId } = file
+  const { path, metadata } = placeOf(botId, file)
   const common = { path, ...(sourceAttachmentId && { sourceAttachmentId }) }
-  const metadata: Attachment = { id, kind, name, mimeType, size: bytes.length }
   if (kind === 'image') return { ...common, metadata, part: { type: 'image', mediaType: mimeType, data: bytes.toString('base64') } }
 
   // Documents and media need a conversion first, which nothing here offers yet.

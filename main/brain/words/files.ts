@@ -21,6 +21,10 @@ export const files = {
     EDQUOT: 'The disk is full.',
     ENAMETOOLONG: 'The name is too long.',
   } as Partial<Record<string, string>>,
+  revealed: 'The person sees it in their file manager.',
+  noFile: 'Only a file can be sent. For a folder, pack it first.',
+  tooLargeToSend: (mebibytes: number): string => `The file is larger than ${mebibytes} MiB. Show it with reveal_in_folder instead.`,
+  sent: (name: string): string => `${name} is in your reply.`,
   truncated: {
     results: 'There is more: narrow the search.',
     scan_limit: 'Too many files to look at all of them: search a smaller folder.',

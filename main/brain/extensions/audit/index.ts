@@ -8,6 +8,9 @@ import { logFault } from '../../../log/fault.ts'
 import { workplaceOf } from '../../tools/workplace.ts'
 import { defineExtension } from '../extension.ts'
 
+/** What else tools do with files that they read. */
+const READINGS: Readonly<Record<string, AuditKind>> = { send: 'file.sent', reveal: 'file.revealed' }
+
 /** Writes down which files and pages a run's tools have read and written. Commands are written down where they run. */
 export const extensions = defineExtension((api, brain, run) => {
   const { id: runId, request, tools } = run
@@ -21,7 +24,7 @@ export const extensions = defineExtension((api, brain, run) => {
       const { reads = [], writes = [], urls = [], command } = await policy.wants(schema.parse(input), brain, run)
       if (command) return
       const { primary } = workplaceOf(brain, request)
-      for (const path of reads) append('file.read', { path: resolve(primary, path) })
+      for (const path of reads) append(READINGS[policy.operation] ?? 'file.read', { path: resolve(primary, path) })
       for (const path of writes) append('file.written', { path: resolve(primary, path) })
       // A search tells itself whom it asked.
       if (policy.operation !== 'read' || toolName === 'web_search') return

@@ -49,7 +49,7 @@ export const extensions = defineExtension((api, brain, run) => {
     if (hasTasks) return request.kind === 'subtask' && rounds++ < MAX_ROUNDS ? { continueWith: taskWords.stillLive } : undefined
     const { items, version } = store.todos.get(scope)
     const open = items.filter(isOpen).length
-    if (!hasPlanned || open === 0 || store.executionSettings.get(scope).mode === 'plan') return undefined
+    if (!hasPlanned || open === 0 || store.executionSettings.forRuns(scope).mode === 'plan') return undefined
     if (version === before || rounds === MAX_ROUNDS) {
       stall(version === before ? 'no_progress' : 'round_limit', items)
       return undefined

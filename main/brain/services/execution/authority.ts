@@ -34,7 +34,7 @@ export async function authorityOf({ store, dataDir }: Brain, { id: runId, reques
   return {
     source: { ...scope, runId, messageId: outlet.messageId ?? runId },
     permissions: store.permissions.effective(groupId ? { groupId } : { botId: bot.id }),
-    mode: store.executionSettings.get(scope).mode,
+    mode: store.executionSettings.forRuns(scope).mode,
     workplace: {
       value: { home, folders: [], currentId: primary },
       cwd: main.path,

@@ -33,7 +33,7 @@ export class Budgets {
   }
 
   limitsFor(botId: string, conversationId: string): ExecutionLimits {
-    return this.#brain.store.executionSettings.get({ botId, conversationId }).limits
+    return this.#brain.store.executionSettings.forRuns({ botId, conversationId }).limits
   }
 
   change(rootRunId: string, changeOf: Parameters<Brain['store']['budgets']['change']>[1]): BudgetSnapshot | undefined {

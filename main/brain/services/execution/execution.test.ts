@@ -98,6 +98,8 @@ test('work that a restart cut off goes on once when the person wants it, and a f
   expect(texts(server.requests.at(-1)!).slice(-3)).toEqual(['Write', 'Half', expect.stringContaining('closed while you worked')])
 
   const { defaultModel } = await brain.client.call('settings.get')
+  const recovery = (run: string) => brain.client.call('chat.recovery', { ...cut, runId: run })
+  expect(await recovery(runId)).toMatchObject({ run: { status: 'aborted' }, session: { state: 'available' }, continuation: 'ready' })
   server.answer = () => ['Whole']
   const done = next('chat.done')
   await brain.client.call('runs.retry', {
@@ -105,6 +107,7 @@ test('work that a restart cut off goes on once when the person wants it, and a f
   })
   await done
   expect(server.requests.at(-1)?.model).toBe('better')
+  expect(await recovery(resumed.runId)).toMatchObject({ run: { status: 'error' }, continuation: 'already_requested' })
   expect((await history()).at(-1)).toMatchObject({ content: 'Whole', usage: { chatReplyTo: expect.any(String), runModel: { id: 'better' } } })
   await expect(brain.client.call('runs.resume', { ...cut, runId: (await history()).at(-1)?.runId ?? '' })).rejects.toThrow('run_not_interrupted')
 })

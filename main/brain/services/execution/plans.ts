@@ -56,7 +56,7 @@ export class Plans {
     const { store } = this.#brain
     const plan = store.todos.get(scope)
     const isKnown = plan.version === (this.#known.get(keyOf(scope)) ?? 0) || (plan.items.length === 0 && !plan.goal)
-    const isPlanning = store.executionSettings.get(scope).mode === 'plan'
+    const isPlanning = store.executionSettings.forRuns(scope).mode === 'plan'
     return [isPlanning && words.mode, !isKnown && words.changed(plan)].filter(Boolean).join('\n')
   }
 }

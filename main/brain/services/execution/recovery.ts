@@ -1,3 +1,4 @@
+import type { ChatRecovery } from '#contract/chat/recovery.ts'
 import type { ModelPreference, ThinkingLevel } from '#contract/providers/modelReference.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { type Run as RunRecord, RUN_INTERRUPTED } from '#contract/runs/run.ts'
@@ -65,19 +66,25 @@ export class Recovery {
     const ended = this.#ended(reference)
     const requested = this.#successorOf(ended)
     if (requested) return requested
-    if (ended.status === 'done' && ended.stopReason !== 'length') refuse('run_not_failed')
+    if (!hasFailed(ended)) refuse('run_not_failed')
     const bot = store.bots.get(ended.botId)
     const usual = bot && chooseModel(this.#brain, bot, ended.conversationId)
     const { model = usual, thinkingLevel = usual?.thinkingLevel ?? 'off' } = choice
     return this.#goOn(ended, words.retried, model && { provider: model.provider, id: model.id, thinkingLevel })
   }
 
+  /** Whether a run can be tried again. */
+  stateOf(run: RunRecord): ChatRecovery['continuation'] {
+    if (run.finishedAt === null) return 'active'
+    if (this.#successorOf(run)) return 'already_requested'
+    return isResumable(run) && hasFailed(run) ? 'ready' : 'unavailable'
+  }
+
   #ended({ runId, botId, conversationId }: RunReference): RunRecord {
     const run = this.#brain.store.runs.get(runId)
     if (run?.botId !== botId || run.conversationId !== conversationId) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_run')
     if (run.finishedAt === null) refuse('run_active')
-    // Those are begun again by whoever began them.
-    if (run.kind !== 'chat' || run.groupId !== null) refuse('run_not_resumable')
+    if (!isResumable(run)) refuse('run_not_resumable')
     return run
   }
 
@@ -105,6 +112,11 @@ export class Recovery {
     })
   }
 }
+
+/** All others are begun again by whoever began them. */
+const isResumable = ({ kind, groupId }: RunRecord): boolean => kind === 'chat' && groupId === null
+
+const hasFailed = ({ status, stopReason }: RunRecord): boolean => status !== 'done' || stopReason === 'length'
 
 function refuse(reason: string): never {
   throw new RpcError(RpcErrorCodes.busy, reason)

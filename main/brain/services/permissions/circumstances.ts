@@ -25,7 +25,7 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
     readableSites: readsPublicSites ? 'public' : new Set(sites),
     isolation: await isolationOf(brain),
     exceptions: { isStrict: strictSandbox, commands: sandboxOutsideCommands },
-    isPlanning: store.executionSettings.get({ botId: bot.id, conversationId: topicId }).mode === 'plan',
+    isPlanning: store.executionSettings.forRuns({ botId: bot.id, conversationId: topicId }).mode === 'plan',
     onlyReads: tool.attributes.readOnly,
     autoApproves: autoApprovedAt !== null,
     isMainBot: bot.isMain,

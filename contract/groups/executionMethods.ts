@@ -1,0 +1,64 @@
+import * as z from 'zod'
+
+import { countSchema, IdSchema } from '../common/id.ts'
+import { datetime } from '../common/time.ts'
+import { ExecutionLimitsSchema } from '../execution/limits.ts'
+import { ExecutionModeSchema } from '../execution/mode.ts'
+import type { EventTable, MethodTable } from '../rpc/tables.ts'
+
+/** How all runs of a group work. */
+export const GroupExecutionSettingsSchema = z.strictObject({
+  groupId: IdSchema,
+  mode: ExecutionModeSchema,
+  limits: ExecutionLimitsSchema,
+  /** Rises with every change; a writer names the one that it saw. */
+  version: countSchema,
+  updatedAt: datetime.nullable(),
+})
+export type GroupExecutionSettings = z.infer<typeof GroupExecutionSettingsSchema>
+
+const measured = z.number().nonnegative()
+
+/** What the runs of one topic of a group have used together. */
+export const GroupExecutionUsageSchema = z.strictObject({
+  groupId: IdSchema,
+  conversationId: IdSchema,
+  cycleId: IdSchema.nullable(),
+  rootCount: countSchema,
+  totals: z.strictObject({
+    activeMillis: measured,
+    tools: countSchema,
+    requests: countSchema,
+    childTasks: countSchema,
+    activeChildren: countSchema,
+    maxDepth: countSchema,
+    observedTokens: measured,
+    knownCostUsd: measured,
+    unknownUsageRequests: countSchema,
+    unknownCostRequests: countSchema,
+    exhaustedRoots: countSchema,
+    /** Of these, those that went round in circles. */
+    repeatedRoots: countSchema.optional(),
+  }),
+})
+export type GroupExecutionUsage = z.infer<typeof GroupExecutionUsageSchema>
+
+const group = { groupId: IdSchema }
+
+export const GroupExecutionMethods = {
+  'groups.execution.get': { params: z.strictObject(group), result: GroupExecutionSettingsSchema },
+  'groups.execution.set': {
+    params: z
+      .strictObject({ ...group, expectedVersion: countSchema, mode: ExecutionModeSchema.optional(), limits: ExecutionLimitsSchema.optional() })
+      .refine(({ mode, limits }) => mode !== undefined || limits !== undefined, 'Nothing to change'),
+    result: GroupExecutionSettingsSchema,
+  },
+  'groups.execution.usage': {
+    params: z.strictObject({ ...group, conversationId: IdSchema, cycleId: IdSchema.nullable().optional() }),
+    result: GroupExecutionUsageSchema,
+  },
+} as const satisfies MethodTable
+
+export const GroupExecutionEvents = {
+  'groups.execution.changed': GroupExecutionSettingsSchema,
+} as const satisfies EventTable
