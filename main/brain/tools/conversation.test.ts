@@ -24,7 +24,8 @@ test('a Bot puts a file into its reply, and finds what was said elsewhere', asyn
   await mkdir(home, { recursive: true })
   await writeFile(join(home, 'list.txt'), 'Milk')
   const use = (tool: string, input: object) => {
-    bot.server.answer = (request) => [request.messages.at(-1)?.role === 'tool' ? lastText(request) : { tool, input }]
+    const said = [{ tool: 'tool_discover', input: { groups: ['messages'] } }, { tool, input }]
+    bot.server.answer = (request) => [said.shift() ?? lastText(request)]
     return bot.ask('Go')
   }
   const reply = await use('send_file', { path: 'list.txt' })

@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import { expect, test } from 'vitest'
 
-import { texts } from '../../../../test/modelServer.ts'
+import { testModel, texts } from '../../../../test/modelServer.ts'
 import { startTestBot } from '../../testBot.ts'
 import { defineTool } from '../../tools/tool.ts'
 import { compaction as words } from '../../words/compaction.ts'
@@ -10,9 +10,15 @@ test('a summary is written while a tool works, and takes the place of what went 
   const summarized = Promise.withResolvers<void>()
   const read = defineTool({ schema: z.strictObject({ page: z.int() }), description: '', attributes: { readOnly: true } }, () => async ({ page }) => {
     if (page === 4) await summarized.promise
-    return `Page ${page} ${'word '.repeat(4800)}`
+    return `Page ${page} ${'word '.repeat(29_000)}`
   })
   await using bot = await startTestBot({ tools: { read: { read } } })
+  // Large enough that the tools, of which there are more each day, hardly count.
+  const { client } = bot.brain
+  const { defaultModel } = await client.call('settings.get')
+  await client.call('customProviders.upsert', {
+    id: defaultModel?.provider, name: 'Mine', baseUrl: bot.server.baseUrl, api: 'openai-completions', models: [{ id: testModel, contextWindow: 200_000 }],
+  })
   let page = 0
   bot.server.answer = ({ messages }) => {
     if (messages[0]?.content !== words.instructions) return page < 5 ? [{ tool: 'read', input: { page: ++page } }] : ['Done']

@@ -40,6 +40,9 @@ const restart = async (): Promise<void> => {
   brain = await startTestBrain(bot.dataDir)
 }
 
+/** What the model says to get the tools for tasks. */
+const loadTasks = { tool: 'tool_discover', input: { groups: ['tasks'] } }
+
 const steps = (...status: ('pending' | 'done')[]) => status.map((each, index) => ({ id: `${index}`, title: `Step ${index}`, status: each }))
 
 test('a Bot is kept at its plan, the person ticks a step, and the Bot hears of it', async () => {
@@ -124,6 +127,8 @@ test('a Bot hands out two tasks: one is written to, the other stopped, and it is
     } else if (all.includes('Do right')) {
       await new Promise(() => {})
     } else if (lastText(request) === 'Split it') {
+      yield loadTasks
+    } else if (lastText(request).startsWith('You can now')) {
       yield spawn('left')
       yield spawn('right')
     } else {
@@ -146,14 +151,15 @@ test('a Bot hands out two tasks: one is written to, the other stopped, and it is
   expect((await tasks()).left).toMatchObject({ status: 'done', result: 'Left hurried' })
   expect((await history()).at(-1)).toMatchObject({ role: 'assistant', content: 'All in' })
   const { budget } = await brain.client.call('execution.tasks.get', { ...scope, taskId: left?.id ?? '' })
-  expect(budget).toMatchObject({ childTasks: 2, activeChildren: 0, maxDepth: 1, tools: 2 })
+  expect(budget).toMatchObject({ childTasks: 2, activeChildren: 0, maxDepth: 1, tools: 3 })
   expect((await brain.client.call('execution.tasks.history', { ...scope, taskId: left?.id ?? '' })).messages.map(({ content }) => content)).toContain('Do left')
 })
 
 test('tasks that a restart cut off are interrupted, and each goes on with its own work', async () => {
   server.answer = async function* (request) {
     if (texts(request).includes('Do it')) await new Promise(() => {})
-    if (lastText(request) === 'Split it') yield { tool: 'task_spawn', input: { title: 'part', prompt: 'Do it' } }
+    if (lastText(request) === 'Split it') yield loadTasks
+    else if (lastText(request).startsWith('You can now')) yield { tool: 'task_spawn', input: { title: 'part', prompt: 'Do it' } }
     else yield 'Started'
   }
   await bot.ask('Split it')

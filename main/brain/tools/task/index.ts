@@ -18,11 +18,12 @@ import { defineTool } from '../tool.ts'
 const DEFAULT_SECONDS = 300
 const MAX_SECONDS = 3_600
 
-const group = 'tasks'
+/** Few conversations need them. */
+const loaded = { group: 'tasks', exposure: 'deferred' } as const
 
 export const tools = {
   task_spawn: defineTool({
-    group,
+    ...loaded,
     description: 'Hand a self-contained part of your work to a run of its own, which works beside you with the same folders and permissions. It knows nothing of this conversation, so put all that it needs into the prompt. With mode "plan" it only looks around and plans.',
     schema: z.strictObject({
       title: z.string().trim().min(1).check(maxLength(200)),
@@ -37,7 +38,7 @@ export const tools = {
   }),
 
   task_wait: defineTool({
-    group,
+    ...loaded,
     description: `Wait until tasks that you started have ended, ${DEFAULT_SECONDS} seconds at most unless timeout says otherwise, and read their results. Without taskIds it waits for all of this conversation that are at work.`,
     schema: z.strictObject({
       taskIds: z.array(IdSchema).min(1).max(50).optional(),
@@ -54,7 +55,7 @@ export const tools = {
   }),
 
   task_message: defineTool({
-    group,
+    ...loaded,
     description: 'Write to a task that you started while it works. It reads the message at its next step.',
     schema: z.strictObject({ taskId: IdSchema, message: z.string().trim().min(1).check(maxLength(8000)) }),
     attributes: { readOnly: true },
@@ -64,7 +65,7 @@ export const tools = {
   }),
 
   task_cancel: defineTool({
-    group,
+    ...loaded,
     description: 'Stop a task that you started and no longer need.',
     schema: z.strictObject({ taskId: IdSchema }),
     attributes: { readOnly: true },
