@@ -7,6 +7,8 @@ export const section = {
   'facts.write': ['修改', 'Changes'],
   'facts.network': ['连接', 'Connects to'],
   'facts.cwd': ['所在文件夹', 'In folder'],
+  'facts.inHome': ['在 Bot 自己的文件夹中', 'in the Bot’s own folder'],
+  'facts.inFolder': ['在“{folder}”中', 'in “{folder}”'],
   'facts.warning': ['注意', 'Note'],
   'facts.library': ['资料库', 'Library'],
   'facts.note': ['笔记', 'Note'],

@@ -7,11 +7,19 @@ import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { approvalFactText, isDirectRunApproval } from '../../wording/approvalFacts.ts'
 import styles from './ApprovalCard.module.css'
+import { FactPath } from './FactPath.tsx'
 
 const LONG_DIFF = 320
 
+export interface FactsProps {
+  approval: Approval
+  facts: readonly ApprovalFact[]
+  /** Shows a fact in a way of its own. */
+  children?: (fact: ApprovalFact) => ReactNode
+}
+
 /** What a request touches: each kind once, with everything of it, and below it what deserves attention. */
-export function Facts({ facts, children }: { facts: readonly ApprovalFact[]; children?: (fact: ApprovalFact) => ReactNode }) {
+export function Facts({ approval, facts, children }: FactsProps) {
   const t = useT()
   const labelOf = ({ label, labelKey, kind }: ApprovalFact): string => label ?? t(`facts.${labelKey ?? kind}`)
   const warnings = facts.filter(({ kind }) => kind === 'warning')
@@ -25,7 +33,7 @@ export function Facts({ facts, children }: { facts: readonly ApprovalFact[]; chi
               <dt>{label}</dt>
               {labelsOnly(values) ? <dd>{values.map((fact) => approvalFactText(fact, t)).join(', ')}</dd> : values.map((fact, index) => (
                 <dd key={index} data-danger={fact.risk === 'danger' || undefined} data-own-lines={fact.kind === 'write' || undefined}>
-                  {children?.(fact) ?? <Value fact={fact} />}
+                  {children?.(fact) ?? <Value approval={approval} fact={fact} />}
                 </dd>
               ))}
             </div>
@@ -49,9 +57,12 @@ export function Facts({ facts, children }: { facts: readonly ApprovalFact[]; chi
 /** Short names stand in one line, where everything else needs one for itself. */
 const labelsOnly = (facts: readonly ApprovalFact[]): boolean => facts.length > 1 && facts.every(({ kind, risk }) => kind === 'program' && risk !== 'danger')
 
-function Value({ fact }: { fact: ApprovalFact }) {
+const PATHS: ReadonlySet<ApprovalFact['kind']> = new Set(['read', 'write', 'cwd'])
+
+function Value({ approval, fact }: { approval: Approval; fact: ApprovalFact }) {
   const t = useT()
   const text = approvalFactText(fact, t)
+  if (PATHS.has(fact.kind) && !fact.labelKey) return <FactPath approval={approval} path={text} />
   if (fact.labelKey !== 'diff' || text.length <= LONG_DIFF) return text
   return <Disclosure title={t('approval.showDiff')}><pre className={styles['code']}>{text}</pre></Disclosure>
 }

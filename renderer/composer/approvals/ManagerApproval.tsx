@@ -28,7 +28,7 @@ export function ManagerApproval({ approval, refresh, inbox }: RequestProps) {
     <>
       {!inbox && <CardHeader icon={icons[category] ?? 'users'} title={title} />}
       {lead && <p className={styles['note']}>{lead}</p>}
-      <Facts facts={facts} />
+      <Facts approval={approval} facts={facts} />
       {canRemember && isManagerCategory(category) && (
         <label className={styles['check']}>
           <input type="checkbox" checked={remember} disabled={answering.busy} onChange={({ target }) => setRemember(target.checked)} />

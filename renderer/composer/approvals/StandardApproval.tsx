@@ -20,6 +20,7 @@ import { systemServiceLabel } from '../../wording/systemServices.ts'
 import styles from './ApprovalCard.module.css'
 import { Answers, CardHeader } from './cardParts.tsx'
 import { ConnectorScope } from './ConnectorScope.tsx'
+import { FactPath } from './FactPath.tsx'
 import { Facts, shownFacts } from './Facts.tsx'
 import { approvalOffers, type OfferChoices } from './offers.ts'
 import { type Answering, useAnswer } from './useAnswer.ts'
@@ -77,7 +78,7 @@ export function StandardApproval({ approval, refresh, inbox, isGroup }: RequestP
       <Cautions approval={approval} />
       {search && <p className={styles['note']}>{t('search.querySummary', { query: search.querySummary })}</p>}
       <Subject approval={approval} cwd={text.facts.find(({ kind }) => kind === 'cwd')?.value} />
-      <Facts facts={shownFacts(approval, text.facts)}>
+      <Facts approval={approval} facts={shownFacts(approval, text.facts)}>
         {(fact) =>
           modelOptions && fact.labelKey === 'videoModel' && (
             <AppSelect
@@ -175,7 +176,7 @@ function Subject({ approval, cwd }: { approval: Approval; cwd: string | undefine
         {code}
         <dl className={styles['facts']}>
           <div><dt>{t('approval.row.tokens')}</dt><dd>{t('approval.tokensHidden', { names })}</dd></div>
-          {cwd && <div><dt>{t('approval.row.cwd')}</dt><dd>{cwd}</dd></div>}
+          {cwd && <div><dt>{t('approval.row.cwd')}</dt><dd><FactPath approval={approval} path={cwd} /></dd></div>}
         </dl>
         <p className={styles['note']}>{t('approval.tokenInjection')}</p>
       </>
