@@ -1,5 +1,5 @@
 import type { Message } from '#contract/chat/message.ts'
-import { recordedFact } from '#contract/chat/usage.ts'
+import { recordedFact, replyProgressStart } from '#contract/chat/usage.ts'
 import { UserQuestionPauseSchema } from '#contract/execution/question.ts'
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
 
@@ -8,7 +8,7 @@ import type { BrainPeer } from './rpc.ts'
 /** What a list tells of a conversation, after its newest message. */
 export interface ConversationSummary {
   conversationId?: string
-  /** As it was written; missing until there is a message. */
+  /** As it was written, without what a Bot said on the way to its answer; missing until there is a message. */
   preview?: string
   updatedAt?: string
   /** Why there was no reply to it. */
@@ -48,7 +48,7 @@ function summaryOf(messages: readonly Message[]): ConversationSummary {
   if (!newest) return {}
   const { content, status, errorCode, updatedAt } = newest
   return {
-    preview: content,
+    preview: content.slice(replyProgressStart(newest, content)),
     updatedAt,
     ...(status === 'error' && { failed: errorCode ?? 'internal' }),
     ...(asks(messages.at(-1)) && { asks: true }),
