@@ -33,8 +33,6 @@ export const section = {
   'receipt.chip.delivered.one': ['附上 1 个文件', '1 file attached'],
   'receipt.chip.sent': ['发送了 {count} 项', '{count} things sent'],
   'receipt.chip.sent.one': ['发送了 1 项', '1 thing sent'],
-  'receipt.chip.costUnknown': ['费用未知', 'Cost unknown'],
-  'receipt.chip.costPartialUnknown': ['到停止时的费用未知', 'Cost until it stopped unknown'],
   'receipt.chip.costPartial': ['至少 {cost}', 'At least {cost}'],
 
   'receipt.section.outcome': ['结果', 'Outcome'],

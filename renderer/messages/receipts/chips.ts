@@ -27,7 +27,7 @@ export function receiptSummaryChips(receipt: RunReceipt, t: Translator): Receipt
     counted('sent', actions.sentDrafts),
     budgetRaise && { id: 'budget', text: t('receipt.budgetRaise.stopped', { cap: formatUsd(budgetRaise.capUsd) }), tone: 'warn' as const },
     duration !== undefined && { id: 'time', text: formatDuration(duration, t) },
-    { id: 'cost', text: costText(receipt, t) },
+    costChip(receipt, t),
   ]
   return chips.filter((chip) => chip !== false && chip !== undefined)
 }
@@ -55,9 +55,9 @@ function attentionChip(receipt: RunReceipt, t: Translator): ReceiptChip | undefi
 const receiptAttention = ({ unverified, uncertain }: RunReceipt): number =>
   unverified.total + (uncertain?.total ?? 0) + (unverified.failedCheck ? 1 : 0) + (unverified.openTodos > 0 ? 1 : 0)
 
-function costText({ cost, outcome }: RunReceipt, t: Translator): string {
-  const isStopped = outcome === 'stopped'
-  if (!cost || cost.costUsd === null) return t(isStopped ? 'receipt.chip.costPartialUnknown' : 'receipt.chip.costUnknown')
+/** A model without prices would say under each reply that its cost isn't known; the details do. */
+function costChip({ cost, outcome }: RunReceipt, t: Translator): ReceiptChip | undefined {
+  if (!cost || cost.costUsd === null) return undefined
   const known = formatUsd(cost.costUsd)
-  return cost.unknownCostRequests > 0 || isStopped ? t('receipt.chip.costPartial', { cost: known }) : known
+  return { id: 'cost', text: cost.unknownCostRequests > 0 || outcome === 'stopped' ? t('receipt.chip.costPartial', { cost: known }) : known }
 }

@@ -24,7 +24,7 @@ const quiet: RunReceipt = {
 test.each<[string, Partial<RunReceipt>, string[]]>([
   ['an ordinary answer', {}, ['2 min 14 s', '$0.31']],
   ['a stopped run', { outcome: 'stopped', finishedAt: null }, ['Stopped', 'At least $0.31']],
-  ['a failed run without a budget', { outcome: 'failed', cost: null }, ['Not finished', '2 min 14 s', 'Cost unknown']],
+  ['a failed run without a budget', { outcome: 'failed', cost: null }, ['Not finished', '2 min 14 s']],
   ['many changes', { outputs: { ...quiet.outputs, filesTotal: 1000 } }, ['1,000 files changed', '2 min 14 s', '$0.31']],
   ['open ends', { unverified: { ...quiet.unverified, openTodos: 2, todoTotal: 3 } }, ['1 thing to look at', '2 min 14 s', '$0.31']],
 ])('the line of %s', (_, facts, texts) => {
