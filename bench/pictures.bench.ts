@@ -13,25 +13,30 @@ import { residentBytes } from './residentBytes.ts'
 const pictures = 1000
 const rounds = 9
 
-/** What a topic with a thousand pictures costs a brain that has just started, against the same topic without them. */
+/** About as many as a request has, however many there are. */
+const latest = 10
+
+/** What a topic with a thousand pictures costs a brain that has just started, against the same topic with the latest few. */
 export async function measure(): Promise<Ratio[]> {
   await using server = await startModelServer()
   server.answer = () => ['Nice']
-  const full = await measureTopic(server.baseUrl, true)
-  const bare = await measureTopic(server.baseUrl, false)
+  const full = await measureTopic(server.baseUrl, pictures)
+  const short = await measureTopic(server.baseUrl, latest)
+  const name = (what: string): string => `${what} in a topic of ${pictures} pictures / of ${latest}`
   return [
-    { name: `The first reply in a topic of ${pictures} pictures / without them`, ours: full.firstMs, base: bare.firstMs, aim: 2 },
-    { name: 'Every later reply there / without them', ours: full.laterMs, base: bare.laterMs, aim: 2 },
-    { name: "The brain's memory then / without them", ours: full.bytes, base: bare.bytes, aim: 1.5 },
+    { name: name('The first reply'), ours: full.firstMs, base: short.firstMs, aim: 1.5 },
+    { name: name('A later reply'), ours: full.laterMs, base: short.laterMs, aim: 1.25 },
+    { name: name("The brain's memory"), ours: full.bytes, base: short.bytes, aim: 1.25 },
   ]
 }
 
-async function measureTopic(baseUrl: string, withPictures: boolean) {
+async function measureTopic(baseUrl: string, shown: number) {
   await using folder = await createDataFolder()
   const botId = await inProgram(folder.path, async (client) => {
     const id = await setUpBot(client, baseUrl)
     for (let sent = 0; sent < pictures; sent += MAX_ATTACHMENTS) {
-      await ask(client, { botId: id, text: `From ${sent}`, ...(withPictures && { attachments: Array.from({ length: MAX_ATTACHMENTS }, picture) }) })
+      const attachments = sent < pictures - shown ? undefined : Array.from({ length: MAX_ATTACHMENTS }, picture)
+      await ask(client, { botId: id, text: `From ${sent}`, attachments })
     }
     return id
   })
