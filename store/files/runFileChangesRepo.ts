@@ -37,7 +37,10 @@ const rowSchema = changeSchema.extend({ id: IdSchema, runId: IdSchema, botId: Id
 
 type Optional = 'beforeMode' | 'afterMode' | 'rootDevice' | 'rootInode'
 export type NewFileChange = { id?: string; runId: string; botId: string } & Omit<FileChange, Optional> &
-  Partial<Pick<FileChange, Optional>>
+  Partial<Pick<FileChange, Optional>> & {
+    /** When it happened, for what is recorded later. */
+    createdAt?: string
+  }
 
 export interface ChangesTarget {
   groupId?: string
@@ -69,8 +72,8 @@ export class RunFileChangesRepo {
       rootDevice: null,
       rootInode: null,
       id: randomUUID(),
-      ...change,
       createdAt: now(),
+      ...change,
     })
     const recorded = this.#database.get<{ count: number }>(
       'SELECT count(*) AS count FROM run_file_changes WHERE run_id = ?',

@@ -102,6 +102,16 @@ test('what a command wrote, moved and removed comes back too', async () => {
   expect((await readdir(home)).sort()).toEqual(['a', 'b', 'c', 'e'])
 })
 
+test('a file comes back that a tool changed while the changes of a command before it were still being recorded', async () => {
+  // What lies deepest is recorded last.
+  const deep = 'far/below/a'
+  await mkdir(file('far/below'), { recursive: true })
+  await writeFile(file(deep), 'a')
+  const runId = await run(['run_command', { command: `echo b > ${deep}; for i in {1..400}; do echo $i > $i; done` }], ['write_file', { path: deep, content: 'c' }])
+  expect(await restore(runId, [deep])).toMatchObject({ [deep]: { state: 'restored' } })
+  expect(await readFile(file(deep), 'utf8')).toBe('a')
+})
+
 test('a restore that was cut off is found out about and taken up again', async () => {
   for (const name of ['a', 'b', 'c']) await writeFile(file(name), name)
   const runId = await run(...['a', 'b', 'c'].map((name): [string, unknown] => ['write_file', { path: name, content: 'by the Bot' }]))

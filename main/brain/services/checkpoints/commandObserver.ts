@@ -62,9 +62,10 @@ export class CommandObserver {
 
   async #end(): Promise<void> {
     const { runId, observing, recorder, failed } = this.#options
+    const endedAt = new Date().toISOString()
     try {
       const changes = await observing.call('end', { id: runId })
-      await this.#inTurn(() => recorder.add(changes))
+      await this.#inTurn(() => recorder.add(changes, endedAt))
     } catch (error) {
       failed(error)
     }

@@ -49,8 +49,8 @@ export class Recorder {
     return () => runFileChanges.withdraw(id)
   }
 
-  /** Records what a command was seen to have changed. */
-  async add(changes: readonly ObservedChange[]): Promise<void> {
+  /** Records what a command was seen to have changed by the time it ended. The run may have gone on with the same files since. */
+  async add(changes: readonly ObservedChange[], createdAt: string): Promise<void> {
     if (changes.length === 0) return
     const { database, runFileChanges } = this.#brain.store
     const known = runFileChanges.paths(this.#run.runId)
@@ -60,7 +60,7 @@ export class Recorder {
         const isKept = (kind === 'add' || before) && (kind === 'delete' || after)
         return this.#row(path, isKept || known.has(path) ? kind : 'command', before, after)
       }))
-      database.transaction(() => rows.forEach((row) => runFileChanges.record(row)))
+      database.transaction(() => rows.forEach((row) => runFileChanges.record({ ...row, createdAt })))
     }
     this.#changed()
   }
