@@ -5,6 +5,9 @@ import type { Message } from '#contract/chat/message.ts'
 
 import { useNavigation } from '../base/navigation.ts'
 import { useStore } from '../base/stores/store.ts'
+import { ChangesPane } from '../changes/ChangesPane.tsx'
+import { ChangesLinkContext } from '../changes/source/link.ts'
+import { useChatChanges } from '../changes/source/useChatChanges.ts'
 import { useComposerDrafts } from '../common/composerDrafts.ts'
 import { useLocalActivity } from '../composer/activity/localActivity.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
@@ -43,6 +46,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   )
   const pane = useSidePane(true)
   const [width, setWidth] = useState<number>()
+  const changes = useChatChanges(pane)
   const beginning = useStore(source, (state) => state.beginning)
   const isNew = useStore(source, (state) => state.historyReady && state.conversationId === undefined)
   const folders = useChatFolders({
@@ -81,6 +85,8 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     screen.current?.querySelector('textarea')?.focus()
   }
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
+  const place = { conversationKey: `dm:${bot.id}` as const, ...(conversationId !== undefined && { topicId: conversationId }) }
+  const changesPane = <ChangesPane target={place} botName={bot.name} request={changes.request} wide={pane.wide} running={busy || isWaiting} />
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
       <MessageSceneContext value={scene}>
@@ -89,12 +95,14 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             label={t('sidePane.edge')}
             size={width ?? (pane.wide ? WIDE_PANE : PANE_WIDTH)}
             onSizeChange={setWidth}
-            pane={pane.open && <SidePane pane={pane} slots={[]} />}
+            pane={pane.open && <SidePane pane={pane} slots={[{ id: 'changes', content: changesPane }]} />}
           >
             <div ref={screen} className={styles['screen']}>
               <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} folders={folders} folderRequest={folderRequest} />
               <MessageActionsContext value={actions}>
-                <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
+                <ChangesLinkContext value={changes.open}>
+                  <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
+                </ChangesLinkContext>
               </MessageActionsContext>
               <ComposerArea bot={bot} chat={chat} draftKey={draftKey} selection={selection} isWaiting={isWaiting} folders={isNew ? folders : undefined} />
             </div>

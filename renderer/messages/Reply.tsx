@@ -5,6 +5,8 @@ import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import { userQuestionPause } from '#contract/execution/question.ts'
 
 import { QuestionCard } from '../composer/questions/QuestionCard.tsx'
+import { TurnCard } from '../changes/cards/TurnCard.tsx'
+import { mayHaveWritten } from '../changes/cards/writingTools.ts'
 import type { AvatarState } from '../kit/avatarPaths.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { useT } from '../kit/texts.ts'
@@ -45,6 +47,7 @@ export function Reply(shown: ShownMessage) {
   const question = userQuestionPause(message)
   // What a run made stands together under its last reply, where one Bot answers alone.
   const files = groupId || !turn ? [message] : (turn.withFiles ?? [])
+  const hasWritten = mayHaveWritten(turn?.tools ?? message.tools) || mayHaveWritten(activity?.tools)
   const steps = hasRun(message) && (
     <ToolActivity message={message} botId={botId} activity={activity} focusToolCallId={highlight?.toolCallId} slim={!groupId} />
   )
@@ -68,7 +71,9 @@ export function Reply(shown: ShownMessage) {
         ))}
         {question && <QuestionCard message={message} pause={question} />}
         {overflow && <p className={styles['note']}>{t('chat.attachmentOverflow', { ...overflow })}</p>}
-        {hasReceipt(message) && !readOnly && receiptId !== null && <RunReceipt runId={message.runId} messageId={receiptId} />}
+        {hasReceipt(message) && !readOnly && receiptId !== null && (
+          <RunReceipt runId={message.runId} messageId={receiptId} changes={hasWritten && <TurnCard runId={message.runId} />} />
+        )}
         {isStreaming && <NowLine activity={activity} isWaiting={isWaiting} isBlank={isBlank} isQueued={isQueued} />}
         {failure && <Failure {...shown} code={failure} />}
         {status === 'aborted' && (interruptedMessage(message) ? (
