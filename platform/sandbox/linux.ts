@@ -17,8 +17,9 @@ import type { NetworkRules, SandboxOptions } from './sandbox.types.ts'
 
 /** Where the sandbox's way out listens inside of it; a port that no server of the person's likes. */
 const PROXY_PORT = 61_080
-const PROXY_SOCKET = '/run/proxy.sock'
-const SECCOMP = '/run/seccomp'
+/** Beside all that a command may be given to read. */
+const PROXY_SOCKET = '/.sandbox/proxy.sock'
+const SECCOMP = '/.sandbox/seccomp'
 
 /**
  * Starts a command in namespaces of its own: it sees only the files, processes and network that it was given, and when

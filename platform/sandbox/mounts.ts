@@ -12,13 +12,16 @@ type Access = 'read' | 'write' | 'hide'
  * `own` are the sandbox's own mounts.
  */
 export async function mountArguments(rules: SandboxRules, searchPath: string, own: readonly string[]): Promise<string[]> {
-  const [{ links, folders }, writable, readable, closed] = await Promise.all([
+  const [{ links, folders, others }, given, opened, closed] = await Promise.all([
     rootEntries(),
     existing(rules.writable),
     existing(rules.readable ?? []),
     existing([...closedPlaces(), ...(rules.hidden ?? [])]),
   ])
-  if (writable.length < rules.writable.length) throw new ExecError('file_not_found', 'path_canonicalization_failed')
+  if (given.length < rules.writable.length) throw new ExecError('file_not_found', 'path_canonicalization_failed')
+  // The sandbox has a root folder of its own, in which nobody can put anything.
+  const writable = given.filter((path) => path !== '/')
+  const readable = opened.flatMap((path) => (path === '/' ? others : [path]))
   const isWritable = (path: string): boolean => writable.some((root) => isInside(path, root))
   const programs = await existing([...folders, ...programPlaces(searchPath), rules.cwd])
   const protectedInside = (await existing(protectedPlaces())).filter(isWritable)

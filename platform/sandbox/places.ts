@@ -43,6 +43,8 @@ const START_FILES = [
 /** Everything that belongs to the system and to nobody. */
 const SYSTEM = ['/usr', '/etc', '/opt', '/nix', '/gnu', '/snap', '/run/current-system', '/run/wrappers', '/var/lib/dpkg', '/var/cache/fontconfig']
 const SYSTEM_ROOTS = new Set(['bin', 'sbin', 'lib', 'lib32', 'lib64', 'libx32'])
+/** Every sandbox has its own of these. */
+const OWN_ROOTS = new Set(['dev', 'proc', 'tmp'])
 
 /** What no command may read, whichever folders it was given. */
 export const closedPlaces = (): string[] => [...CREDENTIALS.map((name) => join(homedir(), name)), ...SYSTEM_SECRETS]
@@ -58,13 +60,15 @@ export const programPlaces = (path: string): string[] => [
   ...path.split(delimiter).filter((folder) => isAbsolute(folder) && !homedir().startsWith(folder)),
 ]
 
-/** The root folder's own links and program folders; "/home" is a link too on some systems. */
-export async function rootEntries(): Promise<{ links: [name: string, target: string][]; folders: string[] }> {
+/** The root folder's own links, program folders and others; "/home" is a link too on some systems. */
+export async function rootEntries(): Promise<{ links: [name: string, target: string][]; folders: string[]; others: string[] }> {
   const entries = await readdir('/', { withFileTypes: true })
   const links = entries.filter((entry) => entry.isSymbolicLink())
+  const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name)
   return {
     links: await Promise.all(links.map(async ({ name }): Promise<[string, string]> => [`/${name}`, await readlink(`/${name}`)])),
-    folders: entries.filter((entry) => entry.isDirectory() && SYSTEM_ROOTS.has(entry.name)).map(({ name }) => `/${name}`),
+    folders: folders.filter((name) => SYSTEM_ROOTS.has(name)).map((name) => `/${name}`),
+    others: folders.filter((name) => !SYSTEM_ROOTS.has(name) && !OWN_ROOTS.has(name)).map((name) => `/${name}`),
   }
 }
 

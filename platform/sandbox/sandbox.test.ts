@@ -68,6 +68,13 @@ describe.runIf(available)('a confined command', () => {
     expect(output).not.toMatch(/hidden-key|other-diary|home-secret|provider-key|^root:/m)
   })
 
+  it.each(['/', '/run'])('still runs, and sees nothing hidden, where all of %s was opened to it', async (folder) => {
+    const { exitCode, output } = await run(`ls ${folder}; touch /new; cat ${data}/key /etc/shadow; echo > /tmp/x && echo done`, { readable: [folder], writable: [work, '/'], network: { allow: [] } })
+    expect([exitCode, existsSync('/new')]).toEqual([0, false])
+    expect(output).toMatch(/done\n$/)
+    expect(output).not.toMatch(/hidden-key|^root:/m)
+  })
+
   it('changes nothing that is only readable, nor puts something else in its place', async () => {
     await run('echo bad > .git/hooks/pre-commit; rm -rf .git/hooks; mv .git .old && mkdir -p .git/hooks && echo bad > .git/hooks/pre-commit')
     expect(readFileSync(join(work, '.git', 'hooks', 'pre-commit'), 'utf8')).toBe('untouched')

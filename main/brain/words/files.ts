@@ -20,6 +20,8 @@ export const files = {
     ENOSPC: 'The disk is full.',
     EDQUOT: 'The disk is full.',
     ENAMETOOLONG: 'The name is too long.',
+    ELOOP: 'The links of this path lead in a circle.',
+    ERR_INVALID_ARG_VALUE: 'This is not a path.',
   } as Partial<Record<string, string>>,
   revealed: 'The person sees it in their file manager.',
   noFile: 'Only a file can be sent. For a folder, pack it first.',

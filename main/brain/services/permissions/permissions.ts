@@ -6,6 +6,7 @@ import type { PermissionsSet } from '#contract/permissions/settings.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
+import { errorCode } from '#platform/base/systemError.ts'
 import type { PermissionScope } from '#store/approvals/permissionsRepo.ts'
 
 import { logFault } from '../../../log/fault.ts'
@@ -15,6 +16,7 @@ import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import { noLeave, type Wants } from '../../tools/wants.ts'
 import { calls as words } from '../../words/calls.ts'
+import { files as fileWords } from '../../words/files.ts'
 import { services as noticesOf } from '../notices/index.ts'
 import type { Act, Circumstances, Judgement } from './act.types.ts'
 import { actsOf } from './acts.ts'
@@ -145,8 +147,9 @@ export class Permissions {
       return await this.#decide(call, run)
     } catch (error) {
       // Arguments that lead nowhere are the model's to mend.
-      if (error instanceof ExecError) return { allow: false, reason: error.message }
-      throw error
+      const reason = error instanceof ExecError ? error.message : fileWords.bySystemCode[errorCode(error) ?? '']
+      if (reason === undefined) throw error
+      return { allow: false, reason }
     }
   }
 
