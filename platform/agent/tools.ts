@@ -4,12 +4,16 @@ import { untilAborted } from '../base/wait.ts'
 import type { ToolCallPart, ToolMessage } from '../models/message.ts'
 import type { ActiveRun, AgentTool, ExtensionHost, ToolCall, ToolResult } from './extension.ts'
 
+/** A reply may hold thousands of calls, and each can be a program. */
+const MAX_PARALLEL = 16
+
 /** Runs the calls of one reply and gives their results in the order of the calls; parallel ones run beside each other. */
 export async function* runTools(calls: readonly ToolCallPart[], extensions: ExtensionHost, run: ActiveRun): AsyncGenerator<ToolMessage> {
   let next = 0
   while (next < calls.length) {
     const first = next++
-    while (next < calls.length && isParallel(calls[first], extensions) && isParallel(calls[next], extensions)) next++
+    const end = Math.min(first + MAX_PARALLEL, calls.length)
+    while (next < end && isParallel(calls[first], extensions) && isParallel(calls[next], extensions)) next++
     const results = await Promise.all(calls.slice(first, next).map((part) => runTool(part, extensions, run)))
     yield* results
   }
