@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
 import { lastText, startModelServer, testModel, type ModelServer, type Reply } from '../../test/modelServer.ts'
+import { sleep } from '../base/wait.ts'
 import { userText } from '../models/message.ts'
 import { ExtensionHost, type AgentTool, type Extension } from './extension.ts'
 import { runAgent, type AgentRun } from './run.ts'
@@ -86,6 +87,27 @@ test('tools run until the model is done; refused, wrong and failing calls tell t
     ['tool', 'It broke'],
     ['tool', 'There is no tool named unknown.'],
   ])
+})
+
+test('of many calls in one reply some run beside each other, and none after the run was stopped', async () => {
+  const stop = new AbortController()
+  let [started, running, most] = [0, 0, 0]
+  const execute: AgentTool['execute'] = async () => {
+    most = Math.max(most, ++running)
+    if (++started === 40) stop.abort(new Error('Enough'))
+    await sleep(1)
+    running--
+    return { content: [] }
+  }
+  const parallel: Extension = {
+    name: 'parallel',
+    register: (api) => api.registerTool({ name: 'look', description: 'look', parameters: { type: 'object' }, mode: 'parallel', execute }),
+  }
+  server.answer = () => Array.from({ length: 500 }, () => ({ tool: 'look', input: {} }))
+  await expect(run({ extensions: new ExtensionHost([parallel]), signal: stop.signal })).rejects.toThrow('Enough')
+  expect(most).toBeGreaterThan(1)
+  expect(most).toBeLessThan(40)
+  expect(started).toBeLessThan(60)
 })
 
 test('a stopped run does not wait for a tool that goes on', async () => {
