@@ -45,8 +45,8 @@ export function Routes() {
   const focused = useRef<Element>(null)
   useEffect(() => {
     if (!usable) return
-    // What had the focus may be gone meanwhile, and a dialog lets nothing outside have it.
-    for (const target of [focused.current, ...(layer.current?.querySelectorAll('dialog[open], textarea') ?? [])]) {
+    // What had the focus may be gone meanwhile, and a dialog lets nothing outside have it. Questions among the messages have fields as well.
+    for (const target of [focused.current, ...(layer.current?.querySelectorAll('dialog[open], footer textarea') ?? [])]) {
       if (document.activeElement !== document.body) break
       if (target instanceof HTMLElement) target.focus()
     }
