@@ -45,6 +45,7 @@ export function Reply(shown: ShownMessage) {
   const receiptId = turn?.receiptId === undefined ? id : turn.receiptId
   const overflow = attachmentOverflow(message)
   const question = userQuestionPause(message)
+  const showsReceipt = hasReceipt(message) && !readOnly && receiptId !== null
   // What a run made stands together under its last reply, where one Bot answers alone.
   const files = groupId || !turn ? [message] : (turn.withFiles ?? [])
   const hasWritten = mayHaveWritten(turn?.tools ?? message.tools) || mayHaveWritten(activity?.tools)
@@ -71,7 +72,7 @@ export function Reply(shown: ShownMessage) {
         ))}
         {question && <QuestionCard message={message} pause={question} />}
         {overflow && <p className={styles['note']}>{t('chat.attachmentOverflow', { ...overflow })}</p>}
-        {hasReceipt(message) && !readOnly && receiptId !== null && (
+        {showsReceipt && (
           <RunReceipt runId={message.runId} messageId={receiptId} changes={hasWritten && <TurnCard runId={message.runId} />} />
         )}
         {isStreaming && <NowLine activity={activity} isWaiting={isWaiting} isBlank={isBlank} isQueued={isQueued} />}
@@ -79,7 +80,8 @@ export function Reply(shown: ShownMessage) {
         {status === 'aborted' && (interruptedMessage(message) ? (
           !readOnly && <InterruptedRecovery message={message} botId={botId} />
         ) : (
-          <p className={styles['note']}>{t(isBlank ? 'chat.stoppedEmpty' : 'chat.stopped')}</p>
+          // The receipt says as well that the run was stopped.
+          (isBlank || !showsReceipt) && <p className={styles['note']}>{t(isBlank ? 'chat.stoppedEmpty' : 'chat.stopped')}</p>
         ))}
       </div>
     </div>

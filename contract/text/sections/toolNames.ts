@@ -124,6 +124,8 @@ export const section = {
   'tool.run_command.times.one': ['运行了 1 条命令', 'Ran a command'],
   'tool.search_text.times': ['搜索了 {count} 次文件内容', 'Searched files {count} times'],
   'tool.search_text.times.one': ['搜索了文件内容', 'Searched files'],
+  'tool.ask_user.times': ['问了你 {count} 次', 'Asked you {count} times'],
+  'tool.ask_user.times.one': ['问了你一个问题', 'Asked you a question'],
   'tool.find_files.times': ['查找了 {count} 次文件', 'Looked for files {count} times'],
   'tool.find_files.times.one': ['查找了文件', 'Looked for files'],
   'tool.web_search.times': ['搜索了 {count} 次网页', 'Searched the web {count} times'],

@@ -55,9 +55,9 @@ function attentionChip(receipt: RunReceipt, t: Translator): ReceiptChip | undefi
 const receiptAttention = ({ unverified, uncertain }: RunReceipt): number =>
   unverified.total + (uncertain?.total ?? 0) + (unverified.failedCheck ? 1 : 0) + (unverified.openTodos > 0 ? 1 : 0)
 
-/** A model without prices would say under each reply that its cost isn't known; the details do. */
+/** Below each reply stands what it cost, not that this isn't known or was nothing; the details say so. */
 function costChip({ cost, outcome }: RunReceipt, t: Translator): ReceiptChip | undefined {
-  if (!cost || cost.costUsd === null) return undefined
+  if (!cost?.costUsd) return undefined
   const known = formatUsd(cost.costUsd)
   return { id: 'cost', text: cost.unknownCostRequests > 0 || outcome === 'stopped' ? t('receipt.chip.costPartial', { cost: known }) : known }
 }
