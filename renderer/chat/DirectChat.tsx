@@ -10,6 +10,9 @@ import { ChangesLinkContext } from '../changes/source/link.ts'
 import { useChatChanges } from '../changes/source/useChatChanges.ts'
 import { useComposerDrafts } from '../common/composerDrafts.ts'
 import { useLocalActivity } from '../composer/activity/localActivity.ts'
+import { TasksButton } from '../execution/TasksButton.tsx'
+import { TasksPane } from '../execution/TasksPane.tsx'
+import { useTopicExecution } from '../execution/topicExecution.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
@@ -45,6 +48,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
   )
   const pane = useSidePane(true)
+  const execution = useTopicExecution(bot.id, conversationId)
   const [width, setWidth] = useState<number>()
   const changes = useChatChanges(pane)
   const beginning = useStore(source, (state) => state.beginning)
@@ -87,6 +91,13 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   const place = { conversationKey: `dm:${bot.id}` as const, ...(conversationId !== undefined && { topicId: conversationId }) }
   const changesPane = <ChangesPane target={place} botName={bot.name} request={changes.request} wide={pane.wide} running={busy || isWaiting} />
+  const slots = [
+    { id: 'changes', content: changesPane },
+    { id: 'tasks', content: execution && <TasksPane execution={execution} /> },
+  ] as const
+  const tasksButton = execution && (
+    <TasksButton execution={execution} isOpen={pane.open && pane.tab === 'tasks'} onToggle={() => pane.toggle('tasks')} />
+  )
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
       <MessageSceneContext value={scene}>
@@ -95,10 +106,12 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             label={t('sidePane.edge')}
             size={width ?? (pane.wide ? WIDE_PANE : PANE_WIDTH)}
             onSizeChange={setWidth}
-            pane={pane.open && <SidePane pane={pane} slots={[{ id: 'changes', content: changesPane }]} />}
+            pane={pane.open && <SidePane pane={pane} slots={slots} />}
           >
             <div ref={screen} className={styles['screen']}>
-              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} folders={folders} folderRequest={folderRequest} />
+              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} folders={folders} folderRequest={folderRequest}>
+                {tasksButton}
+              </DirectHeader>
               <MessageActionsContext value={actions}>
                 <ChangesLinkContext value={changes.open}>
                   <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />

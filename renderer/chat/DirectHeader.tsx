@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react'
+
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { useNavigation } from '../base/navigation.ts'
@@ -21,10 +23,12 @@ export interface DirectHeaderProps {
   folders: ChatFolders
   /** Asks for the folders to be opened, whenever it changes. */
   folderRequest: number
+  /** What can be opened beside the conversation. */
+  children?: ReactNode
 }
 
 /** What a conversation with one Bot has in its header. */
-export function DirectHeader({ bot, chat, isWaiting, folders, folderRequest }: DirectHeaderProps) {
+export function DirectHeader({ bot, chat, isWaiting, folders, folderRequest, children }: DirectHeaderProps) {
   const { peer } = useRpc()
   const { botPanel, navigate, openBotPanel, closeBotPanel } = useNavigation()
   const models = useModels()
@@ -68,6 +72,7 @@ export function DirectHeader({ bot, chat, isWaiting, folders, folderRequest }: D
       canBeginTopic={!isEmpty}
       onNewTopic={() => navigate({ name: 'chat', botId: bot.id, draftId: crypto.randomUUID() })}
     >
+      {children}
       {topic && (
         <AutoApproveControl
           key={topic.id}

@@ -35,8 +35,7 @@ export function SidePane({ pane, slots }: SidePaneProps) {
   const t = useT()
   const root = useFocusInside()
   const slot = slots.find(({ id }) => id === pane.tab)
-  const { label, icon, tone } = tabs[pane.tab]
-  const title = slot?.title ?? t(label)
+  const title = slot?.title ?? t(tabs[pane.tab].label)
   // The browser has a bar of its own, and leaves the full screen before it closes.
   const hasOwnHeader = pane.tab === 'browser' && !!slot?.content
 
@@ -63,14 +62,21 @@ export function SidePane({ pane, slots }: SidePaneProps) {
           <CloseButton label={t('sidePane.close')} onClick={pane.close} />
         </header>
       )}
-      {slot?.content ?? (
-        <div role="status" className={styles['empty']}>
-          <IconTile icon={icon} tone={tone} size="lg" />
-          <strong>{t(`sidePane.emptyTitle.${pane.tab}`)}</strong>
-          <p>{t(`sidePane.empty.${pane.tab}`)}</p>
-        </div>
-      )}
+      {slot?.content ?? <EmptyTab tab={pane.tab} />}
     </aside>
+  )
+}
+
+/** Says what a tab will show once there is something. */
+export function EmptyTab({ tab }: { tab: SidePaneTab }) {
+  const t = useT()
+  const { icon, tone } = tabs[tab]
+  return (
+    <div role="status" className={styles['empty']}>
+      <IconTile icon={icon} tone={tone} size="lg" />
+      <strong>{t(`sidePane.emptyTitle.${tab}`)}</strong>
+      <p>{t(`sidePane.empty.${tab}`)}</p>
+    </div>
   )
 }
 

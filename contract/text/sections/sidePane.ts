@@ -14,7 +14,7 @@ export const section = {
   'sidePane.narrowTitle': ['收窄（Ctrl/⌘ + Shift + E）', 'Make narrower (Ctrl/⌘ + Shift + E)'],
   'sidePane.close': ['关闭侧栏', 'Close the pane'],
   'sidePane.emptyTitle.tasks': ['还没有任务', 'No tasks yet'],
-  'sidePane.empty.tasks': ['Bot 拆分出去的任务会显示在这里。', 'Tasks that the Bot hands on appear here.'],
+  'sidePane.empty.tasks': ['Bot 的计划、子任务和后台命令会显示在这里。', 'The Bot’s plan, its subtasks and commands that it left running appear here.'],
   'sidePane.emptyTitle.changes': ['没有改动', 'No changes'],
   'sidePane.empty.changes': ['Bot 改动的文件会显示在这里。', 'Files that the Bot changes appear here.'],
   'sidePane.emptyTitle.browser': ['没有打开的网页', 'No page is open'],

@@ -1,0 +1,71 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import { RpcContext } from '../base/rpc.ts'
+import { GallerySettings } from '../gallery/GallerySettings.tsx'
+import { exampleExecution, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
+import { TasksButton } from './TasksButton.tsx'
+import { TasksPane } from './TasksPane.tsx'
+import { useTopicExecution } from './topicExecution.ts'
+
+function Beside() {
+  const execution = useTopicExecution(exampleScope.botId, exampleScope.conversationId)
+  return execution && (
+    <>
+      <TasksButton execution={execution} isOpen onToggle={() => {}} />
+      <TasksPane execution={execution} />
+    </>
+  )
+}
+
+async function open(work: ExampleWork) {
+  localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en' }))
+  const { peer, brain } = exampleExecution(work)
+  await render(<GallerySettings><RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><Beside /></RpcContext></GallerySettings>)
+  return brain
+}
+
+test('a step is ticked or skipped by keyboard, and the header tells how far the plan is', async () => {
+  await open({ steps: [exampleStep(1, 'Read'), exampleStep(2, 'Write')] })
+  const read = page.getByRole('button', { name: 'Step “Read”', exact: true })
+  await expect.element(read).toBeVisible()
+  read.element().focus()
+  await userEvent.keyboard(' ')
+  await expect.element(page.getByRole('button', { name: 'Tasks · 1 of 2 steps done' })).toHaveTextContent('1/2')
+  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  const write = page.getByRole('button', { name: 'Step “Write”', exact: true })
+  await expect.element(write).toHaveAttribute('title', 'Skipped')
+  await expect.element(write).toHaveFocus()
+})
+
+test('a message that a subtask may not have stays, and is sent again as the same one', async () => {
+  const task = exampleTask(1, 'Look around')
+  const brain = await open({ tasks: [task] })
+  const receive = vi.fn<(requestId: string) => void>()
+  brain.handle('execution.tasks.message', ({ requestId }) => {
+    receive(requestId)
+    if (receive.mock.calls.length === 1) throw new RpcError(RpcErrorCodes.timeout, 'late')
+    return { task, delivery: receive.mock.calls.length === 2 ? 'deferred' : 'delivered' }
+  })
+  const row = page.getByRole('button', { name: 'Look around' })
+  const field = page.getByRole('textbox', { name: 'Message to the subtask' })
+  await row.click()
+  await field.fill('Also the cellar')
+  await page.getByRole('button', { name: 'Back to the tasks' }).click()
+  await expect.element(row).toHaveFocus()
+  await row.click()
+  await field.click()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('It isn’t certain', { exact: false })).toBeVisible()
+  await page.getByRole('button', { name: 'Send again' }).click()
+  await expect.element(page.getByText('did not take it', { exact: false })).toBeVisible()
+  await page.getByRole('button', { name: 'Send again' }).click()
+  await expect.element(page.getByText('The subtask has your message.')).toBeVisible()
+  await expect.element(field).toHaveValue('')
+  expect(new Set(receive.mock.calls.flat()).size).toBe(1)
+  await page.getByRole('button', { name: 'Stop the subtask' }).click()
+  await expect.element(page.getByRole('status').filter({ hasText: 'Stopped' })).toBeVisible()
+})

@@ -1,0 +1,69 @@
+import type { BackgroundCommand } from '#contract/execution/backgroundCommand.ts'
+import { DEFAULT_EXECUTION_LIMITS, type ExecutionSettings } from '#contract/execution/limits.ts'
+import type { TaskSummary } from '#contract/execution/task.ts'
+import type { TodoItem, TodoPlan } from '#contract/execution/todo.ts'
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import { connectedPeers } from '../common/testPeers.ts'
+
+const id = (number: number): string => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
+const at = (minute: number): string => new Date(Date.UTC(2026, 2, 4, 8, minute)).toISOString()
+
+export const exampleScope = { botId: id(1), conversationId: id(2) }
+
+export const exampleStep = (index: number, title: string, status: TodoItem['status'] = 'pending'): TodoItem => ({ id: `step-${index}`, title, status })
+
+export const exampleTask = (index: number, title: string, facts: Partial<TaskSummary> = {}): TaskSummary => ({
+  ...exampleScope, id: id(100 + index), parentTaskId: null, rootRunId: id(3), parentRunId: id(3), runId: id(200 + index), title, status: 'running', version: 1,
+  createdAt: at(index), updatedAt: at(index), result: null, resultTruncated: false, needsVerification: false, ...facts,
+})
+
+export const exampleCommand = (index: number, command: string, facts: Partial<BackgroundCommand> = {}): BackgroundCommand => ({
+  ...exampleScope, id: id(300 + index), groupId: null, runId: id(3), toolCallId: `call-${index}`, command, status: 'running', stopReason: null, exitCode: null,
+  ports: [], portsVisible: true, startedAt: at(index), endedAt: null, ...facts,
+})
+
+export interface ExampleWork {
+  goal?: string
+  steps?: readonly TodoItem[]
+  tasks?: readonly TaskSummary[]
+  commands?: readonly BackgroundCommand[]
+}
+
+/** A brain whose Bot has this to do. */
+export function exampleExecution({ goal = '', steps = [], tasks = [], commands = [] }: ExampleWork) {
+  const [peer, brain] = connectedPeers(Methods, Events)
+  const now = {
+    settings: { ...exampleScope, mode: 'execute', limits: DEFAULT_EXECUTION_LIMITS, version: 0, updatedAt: null } satisfies ExecutionSettings as ExecutionSettings,
+    plan: { ...exampleScope, goal, items: [...steps], version: 1, updatedAt: at(0) } satisfies TodoPlan as TodoPlan,
+  }
+  const taskOf = (taskId: string): TaskSummary => {
+    const task = tasks.find((candidate) => candidate.id === taskId)
+    if (!task) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_task')
+    return task
+  }
+  brain.handle('execution.get', () => now.settings)
+  brain.handle('execution.set', ({ mode }) => (now.settings = { ...now.settings, mode, version: now.settings.version + 1 }))
+  brain.handle('execution.todo.get', () => now.plan)
+  brain.handle('execution.todo.set', ({ expectedVersion, items }) => {
+    if (expectedVersion !== now.plan.version) throw new RpcError(RpcErrorCodes.busy, 'execution_changed')
+    return (now.plan = { ...now.plan, items, version: expectedVersion + 1 })
+  })
+  brain.handle('execution.tasks.list', () => ({ items: [...tasks], nextBefore: null }))
+  brain.handle('execution.tasks.message', ({ taskId }) => ({ task: taskOf(taskId), delivery: 'delivered' }))
+  brain.handle('execution.tasks.cancel', ({ taskId }) => {
+    const task = taskOf(taskId)
+    brain.emit('execution.task.changed', { ...task, status: 'aborted', version: task.version + 1 })
+    return { ok: true }
+  })
+  brain.handle('backgroundCommands.list', () => [...commands])
+  brain.handle('backgroundCommands.output', () => ({ text: Array.from({ length: 40 }, (_, line) => `GET /page/${line} 200 in ${(line * 7) % 31} ms`).join('\n') }))
+  brain.handle('backgroundCommands.stop', (wanted) => {
+    const command = commands.find((candidate) => candidate.id === wanted.id)
+    if (!command) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_command')
+    return { ...command, status: 'stopped', stopReason: 'user', ports: [], endedAt: at(59) }
+  })
+  return { peer, brain }
+}
