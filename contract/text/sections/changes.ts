@@ -78,6 +78,7 @@ export const section = {
   'checkpoint.reselectConflict': ['这些文件保持原样。', 'These files were left alone.'],
   'checkpoint.resume': ['继续撤销', 'Go on'],
   'checkpoint.expired': ['之前的内容已不再保留，无法撤销。', 'What the files held before is no longer kept, so nothing can be taken back.'],
+  'checkpoint.noRestorable': ['这些改动无法在这里撤销。', 'These changes can’t be taken back here.'],
   'checkpoint.partial': ['有些文件无法撤销。', 'Some files can’t be taken back.'],
   'checkpoint.fileConflictUnknown': ['没有撤销', 'Not taken back'],
   'checkpoint.itemReason.snapshot_missing': ['没有保留之前的内容', 'What it held before was not kept'],

@@ -15,12 +15,13 @@ export interface RestoreBarProps {
   chosen: readonly string[]
   /** Any of the listed files can be restored. */
   isPossible: boolean
+  hasFiles: boolean
   /** The Bot works, so that files may change at any moment. */
   running: boolean
 }
 
 /** Below the files: takes back the chosen ones, and tells what came of it. */
-export function RestoreBar({ restoring, chosen, isPossible, running }: RestoreBarProps) {
+export function RestoreBar({ restoring, chosen, isPossible, hasFiles, running }: RestoreBarProps) {
   const t = useT()
   const { roots, checkpoint, outcome, receipts, isReading, isWorking, isConfirming, pending, error } = useStore(restoring, (state) => state)
   const count = pending?.itemIds.length ?? chosen.length
@@ -34,7 +35,8 @@ export function RestoreBar({ restoring, chosen, isPossible, running }: RestoreBa
     if (pending || isConfirming) void restoring.restore(chosen)
     else restoring.confirm(true)
   }
-  const note = limits(checkpoint, isPossible)
+  const isHopeless = hasFiles && !isPossible && !isReading && !pending && !error
+  const note = isHopeless && checkpoint?.state !== 'expired' ? (running ? 'checkpoint.running' : 'checkpoint.noRestorable') : limits(checkpoint, isPossible)
   return (
     <footer className={styles['bar']}>
       {shown && checkpoint && <Outcome restore={shown} checkpoint={checkpoint} resume={running || isWorking ? undefined : restoring.resume} />}

@@ -63,15 +63,17 @@ export class Restoring extends Store<RestoringState> {
     const { peer, runId } = this.#connection
     this.#lifetime = new AbortController()
     let timer: ReturnType<typeof setTimeout> | undefined
-    const unsubscribe = peer.on('changes.changed', (event) => {
+    const hear = (event: { runId?: string | null | undefined }): void => {
       if (event.runId !== runId) return
       clearTimeout(timer)
       timer = setTimeout(() => void this.reload(), RELOAD_MS)
-    })
+    }
+    // What a run did can be taken back once it has ended.
+    const subscriptions = [peer.on('changes.changed', hear), peer.on('chat.done', hear), peer.on('chat.error', hear)]
     void this.reload()
     return () => {
       clearTimeout(timer)
-      unsubscribe()
+      for (const unsubscribe of subscriptions) unsubscribe()
       this.#reading.abort()
       this.#lifetime.abort()
       this.patch({ isWorking: false })

@@ -53,6 +53,8 @@ function Turn({ target, botName, runId, request, wide, running, turn }: TurnScop
   const [opened, setOpened] = useState({ number: request?.number, path: request?.path })
   if (request && request.number !== opened.number) setOpened({ number: request.number, path: request.path })
   const open = (path: string | undefined): void => setOpened(({ number }) => ({ number, path }))
+  // Chosen once: a file that the Bot adds before it doesn't take its place.
+  if (wide && opened.path === undefined && files[0]) open(files[0].path)
   const paths = useMemo(() => files.map(({ path }) => path), [files])
   const { restoring, selection, chosen } = useRestoring(target, runId, paths, running)
 
@@ -84,7 +86,7 @@ function Turn({ target, botName, runId, request, wide, running, turn }: TurnScop
         ) : (
           <Empty icon={restoredCount ? 'undo' : 'eye'} tone="blue" title={restoredCount ? t('checkpoint.allRestored') : t('changes.empty.turn', { name: botName })} />
         )}
-        {restoring && <RestoreBar restoring={restoring} chosen={chosen} isPossible={selection !== undefined && selection.possible.size > 0} running={running} />}
+        {restoring && <RestoreBar restoring={restoring} chosen={chosen} isPossible={selection !== undefined && selection.possible.size > 0} hasFiles={files.length > 0} running={running} />}
       </div>
       {file && <ShownFile {...{ file, versions, index, step }} total={files.length} back={wide ? undefined : () => open(undefined)} />}
     </div>
