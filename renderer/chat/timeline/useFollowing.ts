@@ -31,14 +31,8 @@ export function useFollowing(scroller: RefObject<HTMLElement | null>, messages: 
     setLeft((now) => (distance <= 1 ? undefined : (now ?? last)))
   }, [scroller, last])
 
-  const jumpLatest = useCallback(() => {
-    const element = scroller.current
-    if (!element) return
-    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
-    // From far up only the last stretch is gone through.
-    element.scrollTo({ top: Math.max(element.scrollTop, -2 * element.clientHeight), behavior: 'instant' })
-    element.scrollTo({ top: 0, behavior: isStill ? 'instant' : 'smooth' })
-  }, [scroller])
+  // At once: an animated way there ends early when a row on it turns out higher than it was guessed.
+  const jumpLatest = useCallback(() => scroller.current?.scrollTo(0, 0), [scroller])
 
   // Whoever sends something wants to see it and what comes back, also from further up.
   const newestOwn = messages.findLast(({ role }) => role === 'user')?.id
