@@ -5,6 +5,11 @@ import { findProgram } from '../sandbox/findProgram.ts'
 /** Neither the person's own settings nor Git's inner files have a part in it. */
 const ALWAYS = ['--no-config', '--color=never', '--hidden', '--glob=!.git', '--null']
 const MAX_ERRORS = 64 * 1024
+/** Behind the three that every program has. */
+const FIRST_FILE = 3
+
+/** The position of an open file that the program names. */
+export const positionOf = (name: string): number => Number(/\d+$/.exec(name)?.[0]) - FIRST_FILE
 
 let program: Promise<string | undefined> | undefined
 
@@ -19,15 +24,16 @@ export interface RipgrepOptions {
   readonly program: string
   /** The folder to search. */
   readonly cwd: string
-  /** An open file to search in its place. */
-  readonly file?: number | undefined
+  /** Open files to search in its place, which are named by their positions. */
+  readonly files?: readonly number[] | undefined
   readonly signal: AbortSignal
 }
 
 /** Runs it and hands over what it puts out, until there is no more or `take` has had enough; gives what it complained about. */
-export async function ripgrep(args: readonly string[], { program, cwd, file, signal }: RipgrepOptions, take: (text: string) => boolean): Promise<string> {
+export async function ripgrep(args: readonly string[], { program, cwd, files, signal }: RipgrepOptions, take: (text: string) => boolean): Promise<string> {
   signal.throwIfAborted()
-  const child = spawn(program, [...ALWAYS, ...args, file === undefined ? './' : '-'], { cwd, stdio: [file ?? 'ignore', 'pipe', 'pipe'], windowsHide: true })
+  const places = files?.map((_, index) => `/dev/fd/${index + FIRST_FILE}`) ?? ['./']
+  const child = spawn(program, [...ALWAYS, ...args, ...places], { cwd, stdio: ['ignore', 'pipe', 'pipe', ...(files ?? [])], windowsHide: true })
   const end = (): void => void child.kill('SIGKILL')
   signal.addEventListener('abort', end, { once: true })
   let errors = ''

@@ -22,7 +22,9 @@ beforeAll(async () => {
 })
 afterAll(() => rm(folder, { recursive: true }))
 
-const options = () => ({ folder, limit: 100, accepts: async () => true, signal: new AbortController().signal })
+const options = () => ({
+  folder, limit: 100, accepts: async () => true, open: (name: string) => open(join(folder, name)), signal: new AbortController().signal,
+})
 
 describe.each([true, false])('with ripgrep %s', (hasRipgrep) => {
   beforeAll(() => {
@@ -55,5 +57,10 @@ describe.each([true, false])('with ripgrep %s', (hasRipgrep) => {
     expect((await searchText({ query: 'two' }, { ...options(), file: { name: 'a.ts', fd: file.fd } })).hits).toEqual([{ file: 'a.ts', line: 2, text: 'Two (2' }])
     const few = await searchText({ query: 'two' }, { ...options(), limit: 1, accepts: async (name) => name !== 'a.ts' })
     expect(few).toMatchObject({ hits: [{ file: 'big.ts' }], truncated: 'results' })
+  })
+
+  test('shows what is in the files that may be opened, not what stood in their places during the search', async () => {
+    const isThere = async (name: string) => (name === 'src/b.ts' ? open(join(folder, 'a.ts')) : Promise.reject(new Error('Closed')))
+    expect((await searchText({ query: 'two' }, { ...options(), open: isThere })).hits).toEqual([{ file: 'src/b.ts', line: 2, text: 'Two (2' }])
   })
 })

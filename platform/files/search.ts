@@ -1,5 +1,7 @@
+import type { FileHandle } from 'node:fs/promises'
+
 import { Thread } from '../base/thread.ts'
-import { findRipgrep, ripgrep } from './ripgrep.ts'
+import { findRipgrep, positionOf, ripgrep } from './ripgrep.ts'
 import type { TextHit, TextQuery, walking } from './walk.thread.ts'
 
 export type { TextHit } from './walk.thread.ts'
@@ -12,12 +14,22 @@ const MAX_LINE = 500
 export interface SearchOptions {
   /** The folder to search, held open by the caller. */
   readonly folder: string
-  /** An open file in the folder that is to be searched alone. */
-  readonly file?: { readonly name: string; readonly fd: number } | undefined
   readonly limit: number
   /** Whether what is in a file may be shown. */
   readonly accepts: (file: string) => Promise<boolean>
   readonly signal: AbortSignal
+}
+
+interface OpenedFile {
+  readonly name: string
+  readonly fd: number
+}
+
+export interface TextSearchOptions extends SearchOptions {
+  /** An open file in the folder that is to be searched alone. */
+  readonly file?: OpenedFile | undefined
+  /** Opens a file in the folder that may be read, and no other. */
+  readonly open: (name: string) => Promise<FileHandle>
 }
 
 export interface SearchResult<Hit> {
@@ -44,19 +56,37 @@ export function findFiles(pattern: string, options: SearchOptions): Promise<Sear
 }
 
 /** Lines that fit a regular expression; one that isn't valid is looked for as it stands. */
-export function searchText(query: TextQuery, options: SearchOptions): Promise<SearchResult<TextHit>> {
-  const { folder, file } = options
+export async function searchText(query: TextQuery, { file, open, ...options }: TextSearchOptions): Promise<SearchResult<TextHit>> {
+  if (file) return searchPlaces(query, options, [file])
+  const found = await searchPlaces(query, options)
+  // Meanwhile a link may have stood in the folder for a moment, so this tells only where to look again: in the files that may be read.
+  await using handles = new AsyncDisposableStack()
+  const files: OpenedFile[] = []
+  for (const name of new Set(found.hits.map((hit) => hit.file))) {
+    const handle = await open(name).catch(() => undefined)
+    if (handle) files.push({ name, fd: handles.use(handle).fd })
+  }
+  const hits = files.length > 0 ? (await searchPlaces({ ...query, include: undefined }, options, files)).hits : []
+  return { ...found, hits }
+}
+
+function searchPlaces(query: TextQuery, options: SearchOptions, files?: readonly OpenedFile[]): Promise<SearchResult<TextHit>> {
+  const { folder } = options
   const glob = query.include === undefined ? undefined : globOf(query.include)
   return limited<TextHit>(options, (hit) => hit.file, async (add, signal) => {
     const program = await findRipgrep()
-    if (program === undefined) return walk('search', { ...query, folder, file, glob, max: MAX_FOUND }, add, signal)
+    if (program === undefined) {
+      let count = 0
+      for (const file of files ?? [undefined]) count += await walk('search', { ...query, folder, file, glob, max: MAX_FOUND }, add, signal)
+      return count
+    }
     const args = [
       '--line-number', '--with-filename', '--no-heading', '--crlf', `--max-columns=${MAX_LINE}`, '--max-columns-preview',
       ...(query.caseSensitive ? [] : ['--ignore-case']), ...(glob === undefined ? [] : [`--iglob=${glob}`]), `--regexp=${query.query}`,
     ]
     const search = (more: readonly string[]): Promise<string> => ripgrep([...more, ...args], {
-      program, cwd: folder, file: file?.fd, signal,
-    }, records(/([^\0]+)\0(\d+):([^\n]*)\n/y, ([, name = '', line, text = '']) => add({ file: file?.name ?? plain(name), line: Number(line), text: text.slice(0, MAX_LINE) })))
+      program, cwd: folder, files: files?.map(({ fd }) => fd), signal,
+    }, records(/([^\0]+)\0(\d+):([^\n]*)\n/y, ([, name = '', line, text = '']) => add({ file: files ? files[positionOf(name)]?.name ?? '' : plain(name), line: Number(line), text: text.slice(0, MAX_LINE) })))
     const errors = await search([])
     return unreadable(/^(?:rg: )?regex parse error/m.test(errors) ? await search(['--fixed-strings']) : errors)
   })

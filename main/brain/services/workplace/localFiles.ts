@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { stat } from 'node:fs/promises'
+import { type FileHandle, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
 import { ExecError } from '#platform/base/execError.ts'
@@ -10,7 +10,7 @@ import { listFolder } from '#platform/files/listFolder.ts'
 import { openFile, stampOf } from '#platform/files/openFile.ts'
 import { type FilePatch, parsePatch, placeHunks } from '#platform/files/patch.ts'
 import { readLines } from '#platform/files/readLines.ts'
-import { findFiles, type SearchOptions, type SearchResult, searchText } from '#platform/files/search.ts'
+import { findFiles, type SearchResult, searchText, type TextSearchOptions } from '#platform/files/search.ts'
 import { decodeText, encodeText, UTF_8 } from '#platform/files/textFormat.ts'
 
 import type { ToolCall } from '../../tools/tool.ts'
@@ -137,7 +137,7 @@ export class LocalFiles implements WorkFiles {
   }
 
   /** In a folder, or in one file alone. */
-  async #search<Hit>(wanted: string, search: (options: SearchOptions) => Promise<SearchResult<Hit>>) {
+  async #search<Hit>(wanted: string, search: (options: TextSearchOptions) => Promise<SearchResult<Hit>>) {
     const { leave, signal } = this.#options
     const path = await leave.path(wanted)
     const isFolder = (await stat(path)).isDirectory()
@@ -145,7 +145,8 @@ export class LocalFiles implements WorkFiles {
     await using folder = await holdFolder(root)
     await using file = isFolder ? undefined : await openFile(path)
     const accepts = this.#accepts(root)
-    const { hits, truncated, unreadable } = await search({ folder: folder.at(''), file: file && { name: basename(path), fd: file.fd }, limit: MAX_HITS, accepts, signal })
+    const open = async (name: string): Promise<FileHandle> => openFile(await leave.path(join(root, name)))
+    const { hits, truncated, unreadable } = await search({ folder: folder.at(''), file: file && { name: basename(path), fd: file.fd }, limit: MAX_HITS, accepts, open, signal })
     return { path: root, hits, truncated, skippedUnreadable: unreadable }
   }
 
@@ -170,7 +171,7 @@ function textOf({ bytes }: StampedVersion) {
   return decoded
 }
 
-const withoutHardLinks = ({ folder, accepts }: SearchOptions) => async (name: string): Promise<boolean> =>
+const withoutHardLinks = ({ folder, accepts }: TextSearchOptions) => async (name: string): Promise<boolean> =>
   (await stat(join(folder, name))).nlink === 1 && accepts(name)
 
 const digestOf = (version: StampedVersion | undefined): string | null =>
