@@ -1,6 +1,8 @@
 import type { Dirent } from 'node:fs'
-import { readdir, rm, rmdir, stat } from 'node:fs/promises'
+import { readdir, realpath, rm, rmdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+
+import { removeFolder } from '#platform/files/removeFolder.ts'
 
 import type { Brain } from '../../brain.ts'
 import { temporaryFolder } from './environment.ts'
@@ -33,7 +35,8 @@ export async function* removeOldOutput({ store, dataDir }: Pick<Brain, 'store' |
       const path = join(temporaryFolder(dataDir, botId), topicId)
       const age = now - (await stat(path)).mtimeMs
       if (age < (store.topics.get(topicId) ? TEMPORARY_DAYS * DAY_MS : NEW_MS)) continue
-      await rm(path, { recursive: true, force: true })
+      // Its commands may still run, and can make it look as old as they like.
+      await removeFolder(await realpath(path)).catch(() => {})
       yield
     }
   }
