@@ -1,0 +1,30 @@
+import { useState } from 'react'
+
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
+
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
+import { RpcContext } from '../base/rpc.ts'
+import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
+import { connectedPeers } from '../common/testPeers.ts'
+import { SettingsScreen } from '../settings/SettingsScreen.tsx'
+import { answerPermissions } from './examplePermissions.ts'
+
+const workspace = { getSnapshot: () => emptyWorkspace, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} }
+
+export function PermissionSettings() {
+  const [rpc] = useState(() => {
+    const [peer, brain] = connectedPeers(Methods, Events)
+    answerPermissions(brain, crypto.randomUUID())
+    return { peer, state: 'ready', consumeNavigation: () => {} } as const
+  })
+  return (
+    <RpcContext value={rpc}>
+      <NavigationProvider>
+        <WorkspaceContext value={workspace}>
+          <SettingsScreen section="permissions" onClose={() => {}} />
+        </WorkspaceContext>
+      </NavigationProvider>
+    </RpcContext>
+  )
+}

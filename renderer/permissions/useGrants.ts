@@ -1,0 +1,60 @@
+import { useEffect, useState } from 'react'
+
+import type { GrantListItem } from '#contract/approvals/methods.ts'
+
+import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../base/rpc.ts'
+import { useAction } from '../common/useAction.ts'
+
+const PAGE = 50
+
+/** What the person allowed for good, the latest first: for one Bot or for all. */
+export function useGrants(botId?: string) {
+  const { peer } = useRpc()
+  const { busy, error, run } = useAction()
+  const [pages, setPages] = useState(1)
+  const [revision, setRevision] = useState(0)
+  const [known, setKnown] = useState<{ items: readonly GrantListItem[]; hasMore: boolean; error: boolean }>()
+  const reload = (): void => setRevision((now) => now + 1)
+  useRpcEvent('approval.resolved', ({ remembered }) => remembered && reload())
+  useRpcEvent('permissions.changed', reload)
+  useRpcEvent('bots.changed', reload)
+
+  useEffect(() => {
+    if (!peer) return
+    const reading = new AbortController()
+    const { signal } = reading
+    const read = async (): Promise<void> => {
+      const items: GrantListItem[] = []
+      let hasMore = true
+      for (let page = 0; page < pages && hasMore; page++) {
+        const before = items.at(-1)?.id
+        const next = await peer.call('grants.list', { limit: PAGE, ...(before && { before }), ...(botId && { botId }) }, { signal })
+        items.push(...next)
+        hasMore = next.length === PAGE
+      }
+      setKnown({ items, hasMore, error: false })
+    }
+    read().catch((failure: unknown) => {
+      if (signal.aborted || isDisconnected(failure)) return
+      // What was known stays to be read.
+      setKnown((last) => ({ items: [], hasMore: false, ...last, error: true }))
+    })
+    return () => reading.abort()
+  }, [peer, botId, pages, revision])
+
+  return {
+    ...known,
+    busy,
+    error: known?.error === true || error !== undefined,
+    reload,
+    more: () => setPages((now) => now + 1),
+    /** True when it is no longer allowed. */
+    revoke: async (id: string): Promise<boolean> => {
+      const revoked = await run(() => requirePeer(peer).call('grants.revoke', { id }))
+      if (!revoked) return false
+      setKnown((last) => last && { ...last, items: last.items.filter((grant) => grant.id !== id) })
+      reload()
+      return true
+    },
+  }
+}
