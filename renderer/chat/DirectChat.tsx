@@ -16,8 +16,8 @@ import { useTopicExecution } from '../execution/topicExecution.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
+import { BotPanel } from '../profile/BotPanel.tsx'
 import { SidePane } from '../sidePane/SidePane.tsx'
-import { useSidePane } from '../sidePane/useSidePane.ts'
 import { MessageActionsContext } from './actions/MessageActions.ts'
 import { Selection } from './actions/selection.ts'
 import { Translations } from './actions/translations.ts'
@@ -30,6 +30,7 @@ import { noActivity } from './noActivity.ts'
 import type { ChatTarget } from './session/snapshot.ts'
 import { useChat } from './session/useChat.ts'
 import { useDraftKey } from './useDraftKey.ts'
+import { usePane } from './usePane.ts'
 import { userBubbleStyle } from './userBubble.ts'
 
 const PANE_WIDTH = 420
@@ -38,7 +39,7 @@ const WIDE_PANE = 720
 /** A conversation with one Bot. What changes with every piece of a reply is followed further down, by whoever shows it. */
 export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const t = useT()
-  const { openBotPanel, openSettings } = useNavigation()
+  const { botPanel, openBotPanel, openSettings } = useNavigation()
   const chat = useChat(target)
   const { source, controller } = chat
   const conversationId = useStore(source, (state) => state.conversationId)
@@ -47,7 +48,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const isWaiting = useStore(live ?? noActivity, ({ approvals }) =>
     approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
   )
-  const pane = useSidePane(true)
+  const pane = usePane(bot.id)
   const execution = useTopicExecution(bot.id, conversationId)
   const [width, setWidth] = useState<number>()
   const changes = useChatChanges(pane)
@@ -106,7 +107,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             label={t('sidePane.edge')}
             size={width ?? (pane.wide ? WIDE_PANE : PANE_WIDTH)}
             onSizeChange={setWidth}
-            pane={pane.open && <SidePane pane={pane} slots={slots} />}
+            pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} /> : pane.open && <SidePane pane={pane} slots={slots} />}
           >
             <div ref={screen} className={styles['screen']}>
               <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} folders={folders} folderRequest={folderRequest}>

@@ -34,11 +34,11 @@ export function PermissionRow<Level extends string>({
 }: PermissionRowProps<Level>) {
   const t = useT()
   const name = (
-    <>
+    <span className={styles['name']}>
       {label}
       {overridden && (
         <>
-          <Chip tone="warn" className={styles['own']}>{t('panel.overridden')}</Chip>
+          <Chip tone="warn">{t('panel.overridden')}</Chip>
           <Button
             variant="ghost"
             aria-label={t('panel.restoreNamed', { name: label })}
@@ -50,7 +50,7 @@ export function PermissionRow<Level extends string>({
           </Button>
         </>
       )}
-    </>
+    </span>
   )
   return (
     <SettingsRow label={name} note={note} {...(icon && { icon: icon.name, tone: icon.tone })}>

@@ -1,8 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import type { Permissions, PermissionsSet } from '#contract/permissions/settings.ts'
 
-import { type BrainPeer, isDisconnected, requirePeer, useRpc, useRpcEvent } from '../base/rpc.ts'
+import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../base/rpc.ts'
 
 export type PermissionChange = Pick<PermissionsSet, 'levels' | 'network'>
 
@@ -20,41 +20,42 @@ export interface PermissionState {
 /** The permissions of one Bot or, without one, those that every Bot begins with. Whoever shows another Bot begins anew. */
 export function usePermissions(botId?: string): PermissionState {
   const { peer } = useRpc()
-  const [data, setData] = useState<Permissions>()
-  const [error, setError] = useState(false)
+  const [{ data, error }, setKnown] = useState<Known>({ number: 0, error: false })
+  const [revision, setRevision] = useState(0)
   const asked = useRef(0)
-  const shown = useRef(0)
-
-  /** What was asked for earlier never takes the place of what was asked for later. */
-  const ask = useCallback(async (request: (brain: BrainPeer) => Promise<Permissions>): Promise<boolean> => {
-    const number = ++asked.current
-    try {
-      const answer = await request(requirePeer(peer))
-      if (number > shown.current) {
-        shown.current = number
-        setData(answer)
-        setError(false)
-      }
-      return true
-    } catch (failure) {
-      if (!isDisconnected(failure)) setError(true)
-      return false
-    }
-  }, [peer])
-  const refresh = useCallback(() => void ask((brain) => brain.call('permissions.get', botId === undefined ? undefined : { botId })), [ask, botId])
+  const refresh = (): void => setRevision((now) => now + 1)
 
   useEffect(() => {
-    if (peer) refresh()
-  }, [peer, refresh])
+    const number = ++asked.current
+    peer?.call('permissions.get', botId === undefined ? undefined : { botId }).then(
+      (answer) => setKnown((last) => newer(last, number, answer)),
+      (failure: unknown) => !isDisconnected(failure) && setKnown((last) => ({ ...last, error: true })),
+    )
+  }, [peer, botId, revision])
   useRpcEvent('permissions.changed', (changed) => {
     // A Bot inherits what changes for all.
     if (!changed.groupId && (!changed.botId || changed.botId === botId)) refresh()
   })
-  return {
-    data,
-    error,
-    connected: peer !== undefined,
-    save: (change) => ask((brain) => brain.call('permissions.set', { ...change, ...(botId !== undefined && { botId }) })),
-    refresh,
+  const save = async (change: PermissionChange): Promise<boolean> => {
+    const number = ++asked.current
+    try {
+      const answer = await requirePeer(peer).call('permissions.set', { ...change, ...(botId !== undefined && { botId }) })
+      setKnown((last) => newer(last, number, answer))
+      return true
+    } catch {
+      setKnown((last) => ({ ...last, error: true }))
+      return false
+    }
   }
+  return { data, error, connected: peer !== undefined, save, refresh }
 }
+
+interface Known {
+  /** Counts the requests, up to the one that brought the data. */
+  number: number
+  data?: Permissions
+  error: boolean
+}
+
+/** What was asked for earlier never takes the place of what was asked for later. */
+const newer = (last: Known, number: number, data: Permissions): Known => (number > last.number ? { number, data, error: false } : last)

@@ -12,18 +12,20 @@ export interface ServiceStepProps {
   providers: readonly Provider[]
   onProvider: (provider: Provider) => void
   onEndpoint: (kind: 'local' | 'custom') => void
+  /** Where another place led here. */
+  onBack?: () => void
 }
 
 /** What most people have an account with. The others follow when asked for. */
 const wellKnown = ['openai', 'anthropic', 'google', 'deepseek', 'openrouter', 'moonshotai']
 
-export function ServiceStep({ providers, onProvider, onEndpoint }: ServiceStepProps) {
+export function ServiceStep({ providers, onProvider, onEndpoint, ...way }: ServiceStepProps) {
   const t = useT()
   const [all, setAll] = useState(false)
   const first = wellKnown.flatMap((id) => providers.find((provider) => provider.id === id) ?? [])
   const others = providers.filter(({ id }) => !wellKnown.includes(id))
   return (
-    <SetupStep title={t('setup.title')} subtitle={t('setup.subtitle')}>
+    <SetupStep title={t('setup.title')} subtitle={t('setup.subtitle')} {...way}>
       <ul className={styles['services']}>
         {[...first, ...(all ? others : [])].map((provider) => (
           <li key={provider.id}>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 
 import type { TextKey } from '#contract/text/dictionary.ts'
 
@@ -8,6 +8,7 @@ import { Icon, type IconName } from '../kit/Icon.tsx'
 import { IconTile, type TileTone } from '../kit/IconTile.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './SidePane.module.css'
+import { useFocusInside } from './useFocusInside.ts'
 import type { SidePaneHandle, SidePaneTab } from './useSidePane.ts'
 
 /** What a screen shows in one tab; without content the tab says that it is empty. */
@@ -78,20 +79,4 @@ export function EmptyTab({ tab }: { tab: SidePaneTab }) {
       <p>{t(`sidePane.empty.${tab}`)}</p>
     </div>
   )
-}
-
-/** Brings the focus into the pane, and back to where it was when the pane goes. */
-function useFocusInside() {
-  const root = useRef<HTMLElement>(null)
-  useEffect(() => {
-    const pane = root.current
-    const before = document.activeElement
-    pane?.querySelector('button')?.focus({ preventScroll: true })
-    return () => {
-      const { activeElement } = document
-      const isFree = activeElement === document.body || pane?.contains(activeElement)
-      if (isFree && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
-    }
-  }, [])
-  return root
 }

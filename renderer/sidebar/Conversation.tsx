@@ -5,6 +5,7 @@ import type { Group } from '#contract/groups/group.ts'
 import type { SidebarEntry, SidebarKey } from '#contract/sidebar/sidebar.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
+import { useNavigation } from '../base/navigation.ts'
 import { useRpc } from '../base/rpc.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { conversationWork, type WorkState } from '../base/workState.ts'
@@ -52,6 +53,7 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
     const timer = setTimeout(setCopied, NOTICE_MS, false)
     return () => clearTimeout(timer)
   }, [copied])
+  const { openBotPanel } = useNavigation()
   const [doing, setDoing] = useState<'rename' | 'move' | 'archive'>()
 
   const shown = snapshotEntry(entry, bots, groups, summary, t)
@@ -63,6 +65,7 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
     switch (action) {
       case 'pin': return update({ pinnedAt: entry.pinnedAt ? null : now })
       case 'read': return update({ unread: !entry.unread })
+      case 'profile': return bot && openBotPanel(bot.id)
       case 'hide': return update({ hiddenAt: now })
       case 'copy': return void run(async () => {
         await navigator.clipboard.writeText(summary?.conversationId ?? '')

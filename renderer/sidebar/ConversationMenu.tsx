@@ -5,7 +5,7 @@ import { ContextMenu, MenuItem } from '../kit/menu/ContextMenu.tsx'
 import { useT } from '../kit/texts.ts'
 import type { MenuPlace } from './ConversationRow.tsx'
 
-export type ConversationAction = 'pin' | 'move' | 'read' | 'rename' | 'copy' | 'hide' | 'archive'
+export type ConversationAction = 'pin' | 'move' | 'read' | 'profile' | 'rename' | 'copy' | 'hide' | 'archive'
 
 export interface ConversationMenuProps extends MenuPlace {
   entry: SidebarEntry
@@ -28,6 +28,7 @@ export function ConversationMenu({ entry, bot, hasTopic, close, choose, ...place
       <MenuItem icon="folder" onClick={act('move')}>{t('workspace.move')}</MenuItem>
       <MenuItem icon="dot" onClick={act('read')}>{t(entry.unread ? 'workspace.read' : 'workspace.unread')}</MenuItem>
       <hr />
+      {bot && <MenuItem icon="bot" onClick={act('profile')}>{t('panel.open')}</MenuItem>}
       {bot && <MenuItem icon="edit" onClick={act('rename')}>{t('workspace.rename')}</MenuItem>}
       <MenuItem icon="copy" disabled={!hasTopic} onClick={act('copy')}>{t('workspace.copyId')}</MenuItem>
       {/* The main Bot always stays at hand. */}

@@ -1,0 +1,113 @@
+import { type KeyboardEvent, useState } from 'react'
+
+import type { Bot } from '#contract/bots/bot.ts'
+
+import { useNavigation } from '../base/navigation.ts'
+import { BotAvatar, botAvatarLook } from '../kit/Avatar.tsx'
+import { CloseButton } from '../kit/CloseButton.tsx'
+import { accentTone } from '../kit/pageTone.ts'
+import { Tabs } from '../kit/Tabs.tsx'
+import { useT } from '../kit/texts.ts'
+import { useFocusInside } from '../sidePane/useFocusInside.ts'
+import { AvatarPicker } from './AvatarPicker.tsx'
+import styles from './BotPanel.module.css'
+import { BotPermissions } from './BotPermissions.tsx'
+import { InlineField } from './InlineField.tsx'
+import { ModelRows } from './ModelRows.tsx'
+import { type SaveBot, useBotEditor } from './useBotEditor.ts'
+
+const tabs = ['details', 'permissions'] as const
+
+/** Who a Bot is and what it may do, to be changed beside its conversation. */
+export function BotPanel({ bot }: { bot: Bot }) {
+  const t = useT()
+  const { botPanel, openBotPanel, closeBotPanel } = useNavigation()
+  const root = useFocusInside()
+  const save = useBotEditor(bot)
+  const [failure, setFailure] = useState<string>()
+  const [picking, setPicking] = useState(false)
+  const tab = tabs.find((known) => known === botPanel?.tab) ?? 'details'
+  /** For choices, which have no place of their own to say what went wrong. */
+  const choose: SaveBot = async (patch) => {
+    const problem = await save(patch)
+    setFailure(problem)
+    return problem
+  }
+  const pressKey = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape' || event.defaultPrevented) return
+    event.preventDefault()
+    event.stopPropagation()
+    closeBotPanel()
+  }
+  return (
+    <aside
+      ref={root}
+      id="bot-panel"
+      aria-label={t('workspace.profile', { name: bot.name })}
+      className={styles['panel']}
+      style={accentTone(botAvatarLook(bot).color)}
+      onKeyDown={pressKey}
+    >
+      <CloseButton label={t('panel.close')} className={styles['close']} onClick={closeBotPanel} />
+      <header className={styles['who']}>
+        <button type="button" aria-label={t('panel.editAvatar')} title={t('panel.editAvatar')} aria-expanded={picking} onClick={() => setPicking(!picking)}>
+          <BotAvatar bot={bot} size={72} label="" />
+        </button>
+        {picking && <AvatarPicker bot={bot} save={choose} />}
+        <InlineField
+          hideLabel
+          required
+          label={t('workspace.name')}
+          value={bot.name}
+          maxLength={200}
+          className={styles['name']}
+          save={(name) => save({ name })}
+        />
+        <InlineField
+          hideLabel
+          multiline
+          label={t('panel.description')}
+          placeholder={t('panel.addDescription')}
+          value={bot.description ?? ''}
+          maxLength={4000}
+          className={styles['description']}
+          save={(description) => save({ description })}
+        />
+      </header>
+      <Tabs
+        label={t('workspace.profile', { name: bot.name })}
+        tabs={tabs.map((value) => ({ value, label: t(`panel.${value}`) }))}
+        value={tab}
+        onValueChange={(next) => openBotPanel(bot.id, next, true)}
+        className={styles['tabs']}
+      />
+      <div role="tabpanel" aria-label={t(`panel.${tab}`)} className={styles['content']}>
+        {tab === 'permissions' ? (
+          <BotPermissions botId={bot.id} />
+        ) : (
+          <>
+            {bot.kind !== 'agent' && bot.category === 'chat' && <ModelRows bot={bot} save={choose} failed={failure} />}
+            <InlineField
+              multiline
+              label={t('workspace.persona')}
+              placeholder={t('builtin.custom.personaHint')}
+              value={bot.systemPrompt}
+              maxLength={100_000}
+              className={styles['text']}
+              save={(systemPrompt) => save({ systemPrompt })}
+            />
+            <InlineField
+              multiline
+              label={t('builtin.profile.norms')}
+              placeholder={t('builtin.custom.normsHint')}
+              value={bot.norms ?? ''}
+              maxLength={20_000}
+              className={styles['text']}
+              save={(norms) => save({ norms })}
+            />
+          </>
+        )}
+      </div>
+    </aside>
+  )
+}

@@ -1,0 +1,67 @@
+import type { Bot } from '#contract/bots/bot.ts'
+
+import { useNavigation } from '../base/navigation.ts'
+import { useCatalog } from '../common/useCatalog.ts'
+import { useModelOptions } from '../common/useModelOptions.ts'
+import { resolveThinkingLevel } from '../common/thinkingLevel.ts'
+import { Button } from '../kit/Button.tsx'
+import { AppSelect } from '../kit/combobox/AppSelect.tsx'
+import { SegmentedControl } from '../kit/SegmentedControl.tsx'
+import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
+import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
+import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
+import { useT } from '../kit/texts.ts'
+import type { SaveBot } from './useBotEditor.ts'
+
+const allLevels = ['off', 'low', 'medium', 'high'] as const
+
+/** With which model the Bot answers from its next reply on, and how long it thinks. */
+export function ModelRows({ bot, save, failed }: { bot: Bot; save: SaveBot; failed: string | undefined }) {
+  const t = useT()
+  const { openSettings } = useNavigation()
+  const catalog = useCatalog()
+  const options = useModelOptions(catalog.models, catalog.providers, true)
+  const { modelProvider, modelId } = bot
+  const value = modelProvider && modelId ? JSON.stringify([modelProvider, modelId]) : ''
+  const model = catalog.models.find(({ provider, id }) => provider === modelProvider && id === modelId)
+  const isGone = value !== '' && !model && !catalog.loading
+  const levels = model?.reasoning ? (model.thinkingLevels ?? allLevels) : []
+  const choose = (key: string): void => {
+    const chosen = catalog.models.find(({ provider, id }) => JSON.stringify([provider, id]) === key)
+    if (chosen && key !== value) void save({ modelProvider: chosen.provider, modelId: chosen.id })
+  }
+  return (
+    <SettingsSection title={t('workspace.model')}>
+      <SettingsRow stacked label={t('panel.answersWith')}>
+        <AppSelect
+          label={t('workspace.model')}
+          hideLabel
+          value={value}
+          options={isGone ? [{ value, label: t('workspace.modelUnavailable', { model: modelId ?? '' }) }, ...options] : options}
+          disabled={catalog.models.length === 0}
+          change={choose}
+        />
+      </SettingsRow>
+      {model && levels.length > 1 && (
+        <SettingsRow stacked label={t('models.thinking')}>
+          <SegmentedControl
+            label={t('models.thinking')}
+            options={levels.map((level) => ({ value: level, label: t(`models.thinking.${level}`) }))}
+            value={resolveThinkingLevel(model, bot.thinkingLevel)}
+            onValueChange={(thinkingLevel) => void save({ thinkingLevel, thinkingPreference: thinkingLevel })}
+          />
+        </SettingsRow>
+      )}
+      {(catalog.error || failed) && (
+        <SettingsLine tone="danger" role="alert" action={!failed && <Button variant="ghost" onClick={catalog.reload}>{t('common.retry')}</Button>}>
+          {failed ?? t('setup.failed')}
+        </SettingsLine>
+      )}
+      {!catalog.loading && (isGone || catalog.models.length === 0) && (
+        <SettingsLine tone="warn" action={<Button variant="ghost" onClick={() => openSettings('models')}>{t('settings.models')}</Button>}>
+          {t('panel.modelMissing')}
+        </SettingsLine>
+      )}
+    </SettingsSection>
+  )
+}

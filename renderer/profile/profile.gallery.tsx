@@ -1,0 +1,67 @@
+import { useState } from 'react'
+
+import type { Bot } from '#contract/bots/bot.ts'
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
+import { RpcContext } from '../base/rpc.ts'
+import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
+import { connectedPeers } from '../common/testPeers.ts'
+import { SplitPane } from '../kit/SplitPane.tsx'
+import { answerPermissions } from '../permissions/examplePermissions.ts'
+import { BotPanel } from './BotPanel.tsx'
+
+const time = '2026-03-04T08:15:00.000Z'
+const first: Bot = {
+  id: crypto.randomUUID(),
+  name: 'Rosalind, who knows all about roses and their diseases',
+  isMain: false,
+  category: 'chat',
+  avatarShape: 'blob',
+  avatarColor: 'pink',
+  avatarEyes: 'dot',
+  systemPrompt: 'You look after a garden of two hundred roses.\nYou answer briefly, and ask for a picture when you are not sure.',
+  description: 'Advises on roses',
+  norms: '',
+  modelProvider: 'mine',
+  modelId: 'large',
+  thinkingLevel: 'medium',
+  createdAt: time,
+  updatedAt: time,
+}
+
+/** Every name but "Vesk" is free. */
+export function BotProfile() {
+  const [bot, setBot] = useState(first)
+  const [{ rpc, workspace }] = useState(() => {
+    const [peer, brain] = connectedPeers(Methods, Events)
+    const model = { provider: 'mine', contextWindow: 200_000, input: ['text' as const], cost: { input: 3, output: 15, cacheRead: null, cacheWrite: null }, reasoning: true }
+    brain.handle('models.list', () => [{ ...model, id: 'large', name: 'Large 4' }, { ...model, id: 'small', name: 'Small 4', reasoning: false }])
+    brain.handle('providers.list', () => [])
+    brain.handle('bots.update', ({ botId: _botId, expectedNorms: _expectedNorms, ...change }) => {
+      if (change.name === 'Vesk') throw new RpcError(RpcErrorCodes.botNameTaken, 'bot_name_taken')
+      setBot((now) => ({ ...now, ...change }))
+      return first
+    })
+    answerPermissions(brain, first.id)
+    return {
+      rpc: { peer, state: 'ready', consumeNavigation: () => {} } as const,
+      workspace: { getSnapshot: () => emptyWorkspace, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} },
+    }
+  })
+  return (
+    <RpcContext value={rpc}>
+      <NavigationProvider>
+        <WorkspaceContext value={workspace}>
+          <div style={{ height: '100vh', paddingInlineStart: 280 }}>
+            <SplitPane label="" size={420} onSizeChange={() => {}} pane={<BotPanel bot={bot} />}>
+              <main />
+            </SplitPane>
+          </div>
+        </WorkspaceContext>
+      </NavigationProvider>
+    </RpcContext>
+  )
+}
