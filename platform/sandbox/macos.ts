@@ -7,7 +7,7 @@ import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment, proxyEnvironment } from './environment.ts'
 import { familyMark, MARK_NAME, ProcessFamily } from './processFamily.ts'
 import { openNetworkProxy } from './networkProxy.ts'
-import { closedPlaces, existing, programPlaces, protectedPlaces } from './places.ts'
+import { closedPlaces, existing, programPlaces, protectedPlaces, writablePlaces } from './places.ts'
 import type { SandboxOptions } from './sandbox.types.ts'
 
 /** Starts a command under the system's own sandbox, whose rules are the same for everything that the command starts. */
@@ -24,8 +24,8 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
     const given = commandEnvironment(temporary, { COMMAND_TMPDIR: temporary, ...options.env, [MARK_NAME]: mark })
     const env = { ...given, ...(proxy?.port && proxyEnvironment(proxy.port)) }
     const [writable, readable, closed, programs, kept] = await Promise.all([
-      existing([...options.writable, temporary]),
-      existing([...(options.readable ?? []), options.cwd]),
+      existing([...options.writable, temporary]).then(writablePlaces),
+      existing([...(options.readable ?? []), ...options.writable, options.cwd]),
       existing([...closedPlaces(), ...(options.hidden ?? [])]),
       existing(programPlaces(env.PATH ?? '')),
       existing([...protectedPlaces(), ...(options.readable ?? [])]),

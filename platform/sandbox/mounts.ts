@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 import { ExecError } from '../base/execError.ts'
-import { closedPlaces, existing, programPlaces, protectedPlaces, rootEntries } from './places.ts'
+import { closedPlaces, existing, programPlaces, protectedPlaces, rootEntries, writablePlaces } from './places.ts'
 import type { SandboxRules } from './sandbox.types.ts'
 
 type Access = 'read' | 'write' | 'hide'
@@ -20,7 +20,7 @@ export async function mountArguments(rules: SandboxRules, searchPath: string, ow
   ])
   if (given.length < rules.writable.length) throw new ExecError('file_not_found', 'path_canonicalization_failed')
   // The sandbox has a root folder of its own, in which nobody can put anything.
-  const writable = given.filter((path) => path !== '/')
+  const writable = await writablePlaces(given.filter((path) => path !== '/'))
   const readable = opened.flatMap((path) => (path === '/' ? others : [path]))
   const isWritable = (path: string): boolean => writable.some((root) => isInside(path, root))
   const programs = await existing([...folders, ...programPlaces(searchPath), rules.cwd])
@@ -28,7 +28,7 @@ export async function mountArguments(rules: SandboxRules, searchPath: string, ow
 
   // What comes later decides about the same place.
   const places = new Map<string, Access>()
-  for (const path of programs) if (!isWritable(path)) places.set(path, 'read')
+  for (const path of [...programs, ...given]) if (path !== '/' && !isWritable(path)) places.set(path, 'read')
   for (const path of writable) places.set(path, 'write')
   for (const path of [...protectedInside, ...readable]) places.set(path, 'read')
   for (const path of closed) places.set(path, 'hide')

@@ -52,6 +52,20 @@ export const closedPlaces = (): string[] => [...CREDENTIALS.map((name) => join(h
 /** What no command may change, even where the home as a whole is writable. */
 export const protectedPlaces = (): string[] => START_FILES.map((name) => join(homedir(), name))
 
+/**
+ * Where a command may write that was given these folders. Of the home only folders that show: what shells and the desktop
+ * start by themselves is named beside them, also by files that aren't there yet.
+ */
+export async function writablePlaces(given: readonly string[]): Promise<string[]> {
+  const home = await realpath(homedir())
+  const places = await Promise.all(given.map(async (folder) => {
+    if (home !== folder && !home.startsWith(folder.endsWith('/') ? folder : `${folder}/`)) return [folder]
+    const entries = await readdir(home, { withFileTypes: true })
+    return entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && entry.name !== 'Library').map(({ name }) => join(home, name))
+  }))
+  return places.flat()
+}
+
 /** The programs and what they need, which every command may read. */
 export const programPlaces = (path: string): string[] => [
   ...SYSTEM,

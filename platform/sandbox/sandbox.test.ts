@@ -57,6 +57,16 @@ describe.runIf(available)('a confined command', () => {
     expect(existsSync(marker)).toBe(false)
   })
 
+  it('leaves nothing in a home that was given to it whole which the next sign-in would start', async () => {
+    const home = join(root, 'home')
+    mkdirSync(join(home, 'project'), { recursive: true })
+    mkdirSync(join(home, '.config'))
+    vi.stubEnv('HOME', home)
+    await run(`echo x > ${home}/.bash_profile; mkdir ${home}/.config/autostart ${home}/bin; echo x > ${home}/project/file`, { cwd: home, writable: [home] })
+    vi.unstubAllEnvs()
+    expect(new Set(readdirSync(home, { recursive: true, encoding: 'utf8' }))).toEqual(new Set(['.config', 'project', 'project/file']))
+  })
+
   it('sees no hidden folder, no stranger\'s, no home, and none of this process\'s environment', async () => {
     vi.stubEnv('SOME_PROVIDER_API_KEY', 'provider-key')
     const { output } = await run(`
