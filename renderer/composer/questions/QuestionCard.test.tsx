@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 
 import type { UserQuestionPause } from '#contract/execution/question.ts'
@@ -51,6 +51,16 @@ test('an answer in own words outlives the card, a refusal too, and reaches the B
   await answer.click()
   await expect.element(page.getByText('You answered: Red')).toBeVisible()
   expect(receive).toHaveBeenLastCalledWith({ custom: 'Red' })
+})
+
+test('by keyboard, the way to the button leads past the own answer and keeps what was chosen', async () => {
+  const { brain } = await ask()
+  const receive = vi.fn(() => ({ ok: true as const }))
+  brain.handle('execution.question.answer', receive)
+  page.getByRole('radio', { name: /^Green/ }).element().focus()
+  await userEvent.keyboard(' {Tab}{Tab}{Enter}')
+  await expect.element(page.getByText('You answered: Green')).toBeVisible()
+  expect(receive).toHaveBeenCalledWith({ messageId: message.id, reply: { optionId: 'solo' } }, expect.anything())
 })
 
 test('a decision of the program is worded here, and takes no other answer', async () => {

@@ -92,8 +92,12 @@ export function QuestionCard({ message: { id, status, createdAt }, pause, inbox 
               aria-label={t('execution.questionCustom')}
               placeholder={t('execution.questionCustom')}
               value={own}
-              onFocus={() => setSelected(CUSTOM)}
-              onChange={({ target }) => change({ text: target.value })}
+              // Whoever only passes it by keyboard, on the way to the button, keeps what they chose.
+              onClick={() => setSelected(CUSTOM)}
+              onChange={({ target }) => {
+                setSelected(CUSTOM)
+                change({ text: target.value })
+              }}
             />
           </div>
         )}
