@@ -44,6 +44,8 @@ test('many steps become one line that says what was done and what went wrong', (
   expect(toolGroupSummary(steps, t, [], true)).toBe(
     'Read 2 files · Ran a command · Update the plan × 2 · Wrote a file · Edited a file · 1 failed · 1 cancelled',
   )
+  const refused = [step('run_command', { status: 'blocked' }), step('read_file', { status: 'blocked' }), step('read_file')]
+  expect(toolGroupSummary(refused, t, [], true)).toBe('Run command · Read a file · 2 not allowed')
   expect(toolGroupSummary([], t, [{ status: 'expired' }, { status: 'expired' }])).toBe('2 requests · 2 cancelled')
 })
 

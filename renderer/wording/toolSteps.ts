@@ -83,9 +83,12 @@ export function toolGroupSummary(
   short = false,
 ): string {
   const counts = Map.groupBy(steps, ({ tool }) => toolNameKey(tool))
-  const types = Array.from(counts, ([key, { length: count }]) => {
+  const types = Array.from(counts, ([key, all]) => {
+    const count = all.length
     const phrase = `${key}.times`
-    if (hasText(phrase)) return t(phrase, { count })
+    // What was not allowed has not been done, so it is only named.
+    const done = all.filter((step) => !isRefused(outcomeOf(step))).length
+    if (done > 0 && hasText(phrase)) return t(phrase, { count: done })
     if (short && count === 1) return t(key)
     return t(short ? 'tool.fold.typeShort' : 'tool.group.count', { tool: t(key), count })
   })
@@ -100,6 +103,8 @@ export function toolGroupSummary(
   ]
   return parts.filter((part) => part !== false && part !== '').join(' · ')
 }
+
+const isRefused = (outcome: StepOutcome | undefined): boolean => outcome === 'denied' || outcome === 'blocked'
 
 function outcomeOf(step: WordedStep): StepOutcome | undefined {
   if (isFolderAdded(step.approval?.explanation)) return 'aborted'
