@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
 import type { Translator } from '#contract/text/translator.ts'
@@ -22,6 +22,15 @@ export function SelectionBar({ selection, nameOf }: SelectionBarProps) {
   const { isOn, chosen } = useStore(selection, (state) => state)
   const [hasFailed, setFailed] = useState(false)
   const [isForwarding, setForwarding] = useState(false)
+  // The focus may be anywhere, for the menu that began the selection is gone.
+  useEffect(() => {
+    if (!isOn || isForwarding) return
+    const pressKey = (event: KeyboardEvent): void => {
+      if (event.key === 'Escape' && !event.defaultPrevented) selection.end()
+    }
+    document.addEventListener('keydown', pressKey)
+    return () => document.removeEventListener('keydown', pressKey)
+  }, [isOn, isForwarding, selection])
   if (!isOn) return null
   const copy = (): void => {
     setFailed(false)
