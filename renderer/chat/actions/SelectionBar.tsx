@@ -24,13 +24,14 @@ export function SelectionBar({ selection, nameOf }: SelectionBarProps) {
   const [isForwarding, setForwarding] = useState(false)
   // The focus may be anywhere, for the menu that began the selection is gone.
   useEffect(() => {
-    if (!isOn || isForwarding) return
+    if (!isOn) return
     const pressKey = (event: KeyboardEvent): void => {
-      if (event.key === 'Escape' && !event.defaultPrevented) selection.end()
+      const isInDialog = event.target instanceof Element && event.target.closest('dialog') !== null
+      if (event.key === 'Escape' && !event.defaultPrevented && !isInDialog) selection.end()
     }
     document.addEventListener('keydown', pressKey)
     return () => document.removeEventListener('keydown', pressKey)
-  }, [isOn, isForwarding, selection])
+  }, [isOn, selection])
   if (!isOn) return null
   const copy = (): void => {
     setFailed(false)
