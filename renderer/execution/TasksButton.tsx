@@ -20,13 +20,15 @@ export function TasksButton({ execution, isOpen, onToggle }: TasksButtonProps) {
   const { plan, isShown } = useStore(execution, (state) => ({ plan: state.plan, isShown: hasWork(state) }))
   if (!isShown && !isOpen) return null
   const hasSteps = plan !== undefined && plan.items.length > 0
-  const label = hasSteps ? `${t('agentWork.tasks')} · ${planHeading(plan, t)}` : t('agentWork.tasks')
+  const tasks = t('agentWork.tasks')
   return (
-    <Button variant="pill" aria-label={label} title={label} aria-expanded={isOpen} className={styles['button']} onClick={onToggle}>
+    <Button variant="pill" aria-label={hasSteps ? `${tasks} ${progressText(plan)}` : tasks} title={hasSteps ? `${tasks} · ${planHeading(plan, t)}` : tasks} aria-expanded={isOpen} className={styles['button']} onClick={onToggle}>
       {hasSteps ? <Progress plan={plan} /> : <Icon name="plan" size={16} />}
     </Button>
   )
 }
+
+const progressText = (plan: TodoPlan): string => `${stepsDone(plan)}/${plan.items.length}`
 
 const RADIUS = 6.5
 
@@ -40,7 +42,7 @@ function Progress({ plan }: { plan: TodoPlan }) {
         <circle cx={8} cy={8} r={RADIUS} />
         <circle cx={8} cy={8} r={RADIUS} pathLength={1} strokeDasharray={`${part} 1`} data-done={part === 1 || undefined} />
       </svg>
-      <span className={styles['count']}>{stepsDone(plan)}/{total}</span>
+      <span className={styles['count']}>{progressText(plan)}</span>
     </>
   )
 }

@@ -34,7 +34,7 @@ test('a step is ticked or skipped by keyboard, and the header tells how far the 
   await expect.element(read).toBeVisible()
   read.element().focus()
   await userEvent.keyboard(' ')
-  await expect.element(page.getByRole('button', { name: 'Tasks · 1 of 2 steps done' })).toHaveTextContent('1/2')
+  await expect.element(page.getByRole('button', { name: 'Tasks 1/2' })).toBeVisible()
   await userEvent.keyboard('{Tab}{Tab}{Enter}')
   const write = page.getByRole('button', { name: 'Step “Write”', exact: true })
   await expect.element(write).toHaveAttribute('title', 'Skipped')
