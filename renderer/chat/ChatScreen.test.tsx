@@ -29,9 +29,10 @@ const longTopic = Array.from({ length: 300 }, (_, index): Message => ({
   id: crypto.randomUUID(), conversationId: vesk.id, role: 'assistant', content: `Line ${index}`, status: 'done',
   runId: null, errorCode: null, usage: null, createdAt: time, updatedAt: time,
 }))
-const answerLongTopic = (brain: BrainPeer): void => {
+const answerLongTopic = (brain: BrainPeer, untilOlder?: Promise<void>): void => {
   brain.handle('topics.switch', ({ botId, topicId }) => ({ id: topicId, kind: 'dm', botId, veskSessionFile: null, createdAt: time, updatedAt: time }))
-  brain.handle('chat.history', ({ before, limit = 200 }) => {
+  brain.handle('chat.history', async ({ before, limit = 200 }) => {
+    if (before !== undefined) await untilOlder
     const end = before === undefined ? longTopic.length : longTopic.findIndex(({ id }) => id === before)
     return longTopic.slice(Math.max(0, end - limit), end)
   })
@@ -39,10 +40,16 @@ const answerLongTopic = (brain: BrainPeer): void => {
 const line = (index: number) => page.getByText(`Line ${index}`, { exact: true })
 
 test('earlier messages come when the person nears the beginning, and nothing jumps', async () => {
-  await showApp({}, answerLongTopic)
+  const older = Promise.withResolvers<void>()
+  await showApp({}, (brain) => answerLongTopic(brain, older.promise))
   await expect.element(line(299)).toBeInViewport()
-  page.getByRole('group', { name: 'Vesk' }).element().scrollTo(0, -1_000_000)
+  // The screen may still be taking its place, so somebody who wants to go there may have to try again.
+  await expect.poll(() => {
+    page.getByRole('group', { name: 'Vesk' }).element().scrollTo(0, -1_000_000)
+    return line(200).element().getBoundingClientRect().top
+  }).toBeGreaterThan(0)
   await expect.element(line(200)).toBeInViewport()
+  older.resolve()
   await expect.element(line(100)).toBeInTheDocument()
   await expect.element(line(200)).toBeInViewport()
   await page.getByRole('button', { name: /^Go to the latest message/ }).click()
