@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, rename, rm, utimes, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -48,8 +48,9 @@ test('what was written, moved, removed and made is found, with what it was', asy
 
   // Work that began before anybody looked is noticed, though not what there was before it.
   const startsAt = Date.now()
-  await writeFile(file('two'), 'new')
-  await utimes(file('two'), 1, 1)
+  // The clock of the file system is a little behind, and no command writes in its very first moment.
+  do await utimes(file('two'), 1, 1)
+  while ((await stat(file('two'))).ctimeMs < startsAt)
   await observing.call('begin', { id: 'late', folders: [folder], named: [], startsAt })
   expect(await observing.call('end', { id: 'late' })).toMatchObject([{ path: file('two'), kind: 'modify', before: undefined }])
 
