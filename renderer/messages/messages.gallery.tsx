@@ -46,8 +46,8 @@ function live(messageId: string, tool: string, summary: string, status: ToolStat
 
 function request(messageId: string, say: (chinese: string, english: string) => string): Approval {
   return {
-    id: id(950), botId: bot.id, runId: id(900), messageId, toolCallId: 'run_command-npm publish', category: 'run_command', risk: 'normal',
-    title: say('运行命令', 'Run a command'), command: 'npm publish', facts: [{ kind: 'program', value: 'npm' }, { kind: 'network', value: 'packages.example.com' }],
+    id: id(950), botId: bot.id, runId: id(900), messageId, toolCallId: 'run_command-git push', category: 'run_command', risk: 'normal',
+    title: say('运行命令', 'Run a command'), command: 'git push', facts: [{ kind: 'program', value: 'git' }, { kind: 'network', value: 'git.example.com' }],
     explanation: [{ axis: 'danger', code: 'command_network_confirmation', effect: 'ask' }], canRemember: true, status: 'pending', remembered: false,
     isolation: { available: true }, createdAt: at(1), expiresAt: '2026-12-31T08:00:00.000Z', resolvedAt: null,
   }
@@ -144,7 +144,7 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
       message: running,
       activity: { approvals: [], tools: [live(running.id, 'edit_file', '/home/ana/site/README.md', 'running'), live(running.id, 'run_command', 'npm run build -- --mode production --out-dir dist/site --report --very-long-option that-goes-on-and-on', 'running', 'building…')] },
     },
-    { message: asking, activity: { tools: [live(asking.id, 'run_command', 'npm publish', 'pending')], approvals: [request(asking.id, say)] } },
+    { message: asking, activity: { tools: [live(asking.id, 'run_command', 'git push', 'pending')], approvals: [request(asking.id, say)] } },
     { message: thinking },
     { message: message('assistant', say('这是一半的回复', 'This is half of an ans'), { status: 'aborted' }) },
     { message: message('assistant', '', { status: 'error', errorCode: 'auth_failed' }), retry: { text: 'again', attachmentIds: [] } },
