@@ -2,9 +2,9 @@ import { useCallback, useRef } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
+import type { LocalActivity } from '../activity/localActivity.ts'
 import { useStore } from '../base/stores/store.ts'
 import { useDisplayConversation } from '../common/useDisplayConversation.ts'
-import type { LocalActivity } from '../composer/activity/localActivity.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { StillAvatars } from '../kit/blinking.ts'
 import { useT } from '../kit/texts.ts'

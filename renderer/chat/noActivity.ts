@@ -1,5 +1,5 @@
+import type { LocalActivityState } from '../activity/localActivity.ts'
 import type { Readable } from '../base/stores/store.ts'
-import type { LocalActivityState } from '../composer/activity/localActivity.ts'
 
 const state: LocalActivityState = { approvals: [], tools: [] }
 

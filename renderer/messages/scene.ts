@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
-import type { LocalActivity } from '../composer/activity/localActivity.ts'
+import type { LocalActivity } from '../activity/localActivity.ts'
 
 /** What all messages of one conversation share. It stays the same object while the conversation is open. */
 export interface MessageScene {

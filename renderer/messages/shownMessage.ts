@@ -1,7 +1,7 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { Message } from '#contract/chat/message.ts'
 
-import type { LiveToolStep, RunActivity } from '../composer/activity/localActivity.ts'
+import type { LiveToolStep, RunActivity } from '../activity/localActivity.ts'
 
 /** One message as a conversation shows it. It stays the same object until something of it changes, and is then drawn again. */
 export interface ShownMessage {

@@ -1,7 +1,7 @@
 import type { Translator } from '#contract/text/translator.ts'
 import { toolDisplayName } from '#contract/tools/names.ts'
 
-import type { RunActivity } from '../composer/activity/localActivity.ts'
+import type { RunActivity } from '../activity/localActivity.ts'
 
 /** What stands before an external agent's name while that agent starts. */
 export const AGENT_START_TOOL = 'agent_start:'

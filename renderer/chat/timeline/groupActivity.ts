@@ -1,4 +1,4 @@
-import type { LocalActivityState } from '../../composer/activity/localActivity.ts'
+import type { LocalActivityState } from '../../activity/localActivity.ts'
 import type { MessageActivity } from '../../messages/shownMessage.ts'
 
 /** What a Bot does right now, by the message that it belongs to. */

@@ -1,7 +1,7 @@
 import type { Message } from '#contract/chat/message.ts'
 import type { ChatNotice } from '#contract/notices/notice.ts'
 
-import type { LocalActivityState } from '../../composer/activity/localActivity.ts'
+import type { LocalActivityState } from '../../activity/localActivity.ts'
 import type { PlacedNotices } from '../../messages/notices/placedNotices.ts'
 import type { MessageActivity, ShownMessage, TurnPosition } from '../../messages/shownMessage.ts'
 import { keepAlike } from './alike.ts'

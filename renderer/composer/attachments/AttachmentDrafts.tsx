@@ -3,10 +3,10 @@ import type { ReactNode } from 'react'
 import { base64Bytes } from '#contract/attachments/base64.ts'
 
 import type { Draft, DraftChange } from '../../common/composerDrafts.ts'
+import { FileCard } from '../../common/FileCard.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import styles from './attachments.module.css'
-import { FileCard } from './FileCard.tsx'
 
 /** The files that go with the message: those of an earlier one, then those that were added. */
 export function AttachmentDrafts({ draft: { files, stored }, change }: { draft: Draft; change: (change: DraftChange) => void }) {

@@ -1,8 +1,8 @@
 import type { Attachment } from '#contract/attachments/attachment.ts'
 
 import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { FileCard } from '../../common/FileCard.tsx'
 import { useAction } from '../../common/useAction.ts'
-import { FileCard } from '../../composer/attachments/FileCard.tsx'
 import { useT } from '../../kit/texts.ts'
 import styles from './MessageAttachments.module.css'
 

@@ -1,7 +1,7 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 
-import { ApprovalCard } from '../../composer/approvals/ApprovalCard.tsx'
-import { ApprovalResult } from '../../composer/approvals/ApprovalResult.tsx'
+import { ApprovalCard } from '../../approvals/ApprovalCard.tsx'
+import { ApprovalResult } from '../../approvals/ApprovalResult.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { useMessageScene } from '../scene.ts'

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { ToolCallRecord } from '#contract/tools/toolCall.ts'
 
-import type { LiveToolStep } from '../../composer/activity/localActivity.ts'
+import type { LiveToolStep } from '../../activity/localActivity.ts'
 import { toolSteps } from './toolSteps.ts'
 
 const call = { toolCallId: 'a', tool: 'run_command', summary: 'npm test', exitCode: null, durationMs: null }

@@ -1,7 +1,7 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { ToolCallRecord } from '#contract/tools/toolCall.ts'
 
-import type { LiveToolStep } from '../../composer/activity/localActivity.ts'
+import type { LiveToolStep } from '../../activity/localActivity.ts'
 import { toolTarget } from '../../wording/toolPaths.ts'
 import { isFolderAdded, isPlanReadOnly, toolSummaryLabel } from '../../wording/toolSteps.ts'
 

@@ -3,8 +3,8 @@ import type { GrantScope } from '#contract/approvals/grant.ts'
 import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
-import { modelDisplayName } from '../../common/modelDisplayName.ts'
-import { approvalFactText, isServiceApproval } from '../../wording/approvalFacts.ts'
+import { modelDisplayName } from '../common/modelDisplayName.ts'
+import { approvalFactText, isServiceApproval } from '../wording/approvalFacts.ts'
 
 /** A way of allowing a request: its button, what it does beyond this once, and what is sent for it. */
 export interface Offer {

@@ -4,13 +4,13 @@ import { type ChatAddition, chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
+import type { RunActivity } from '../../activity/localActivity.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { type Readable, useStore } from '../../base/stores/store.ts'
 import { directDraftKey, useComposerDrafts } from '../../common/composerDrafts.ts'
 import { useAction } from '../../common/useAction.ts'
+import { useNow } from '../../common/useNow.ts'
 import { useT } from '../../kit/texts.ts'
-import type { RunActivity } from '../activity/localActivity.ts'
-import { useNow } from '../approvals/useNow.ts'
 import styles from './AdditionStatus.module.css'
 
 export interface AdditionStatusProps {

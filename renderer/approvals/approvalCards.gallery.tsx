@@ -2,9 +2,9 @@ import { useState } from 'react'
 
 import type { Approval, ApprovalFact } from '#contract/approvals/approval.ts'
 
-import { NavigationProvider } from '../../base/NavigationProvider.tsx'
-import { Exhibit, Exhibition } from '../../gallery/Exhibit.tsx'
-import { useWords } from '../../gallery/useWords.ts'
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
+import { Exhibit, Exhibition } from '../gallery/Exhibit.tsx'
+import { useWords } from '../gallery/useWords.ts'
 import { ApprovalCard } from './ApprovalCard.tsx'
 
 const id = '00000000-0000-4000-8000-000000000001'

@@ -1,11 +1,11 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 
-import { useNavigation } from '../../base/navigation.ts'
-import { ApprovalExplanation } from '../../common/ApprovalExplanation.tsx'
-import { Icon } from '../../kit/Icon.tsx'
-import { useT } from '../../kit/texts.ts'
-import { approvalExplanation } from '../../wording/approvalExplanation.ts'
-import { isServiceApproval } from '../../wording/approvalFacts.ts'
+import { useNavigation } from '../base/navigation.ts'
+import { ApprovalExplanation } from '../common/ApprovalExplanation.tsx'
+import { Icon } from '../kit/Icon.tsx'
+import { useT } from '../kit/texts.ts'
+import { approvalExplanation } from '../wording/approvalExplanation.ts'
+import { isServiceApproval } from '../wording/approvalFacts.ts'
 import styles from './ApprovalCard.module.css'
 
 export interface ApprovalResultProps {

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 
-import { dayOf } from '../common/timeLabels.ts'
+import { dayOf } from './timeLabels.ts'
 
 /** The current day, as `dayOf` names it: a window can stay open past midnight. */
 export const useToday = (): string => useSyncExternalStore(everyMinute, () => dayOf(new Date()))

@@ -1,4 +1,4 @@
-import '../../kit/base.css'
+import '../kit/base.css'
 
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
@@ -10,10 +10,10 @@ import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
-import { NavigationProvider } from '../../base/NavigationProvider.tsx'
-import { RpcContext } from '../../base/rpc.ts'
-import { connectedPeers } from '../../common/testPeers.ts'
-import { GallerySettings } from '../../gallery/GallerySettings.tsx'
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
+import { RpcContext } from '../base/rpc.ts'
+import { connectedPeers } from '../common/testPeers.ts'
+import { GallerySettings } from '../gallery/GallerySettings.tsx'
 import { ApprovalCard } from './ApprovalCard.tsx'
 
 const id = crypto.randomUUID()

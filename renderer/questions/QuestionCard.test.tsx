@@ -7,10 +7,10 @@ import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
-import { RpcContext } from '../../base/rpc.ts'
-import { ComposerDrafts, DraftsContext } from '../../common/composerDrafts.ts'
-import { connectedPeers } from '../../common/testPeers.ts'
-import { GallerySettings } from '../../gallery/GallerySettings.tsx'
+import { RpcContext } from '../base/rpc.ts'
+import { ComposerDrafts, DraftsContext } from '../common/composerDrafts.ts'
+import { connectedPeers } from '../common/testPeers.ts'
+import { GallerySettings } from '../gallery/GallerySettings.tsx'
 import { QuestionCard } from './QuestionCard.tsx'
 
 const message = { id: crypto.randomUUID(), status: 'done', createdAt: '2026-03-04T08:00:00.000Z' } as const

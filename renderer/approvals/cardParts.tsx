@@ -1,9 +1,9 @@
 import type { MouseEvent, ReactNode } from 'react'
 
-import { Button } from '../../kit/Button.tsx'
-import { Icon, type IconName } from '../../kit/Icon.tsx'
-import { useT } from '../../kit/texts.ts'
-import { approvalCountdown, type ApprovalDeadline } from '../../wording/approvalDeadline.ts'
+import { Button } from '../kit/Button.tsx'
+import { Icon, type IconName } from '../kit/Icon.tsx'
+import { useT } from '../kit/texts.ts'
+import { approvalCountdown, type ApprovalDeadline } from '../wording/approvalDeadline.ts'
 import styles from './ApprovalCard.module.css'
 import type { Answering } from './useAnswer.ts'
 

@@ -1,7 +1,7 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 
-import { useT } from '../../kit/texts.ts'
-import { factPlace } from '../../wording/factPlace.ts'
+import { useT } from '../kit/texts.ts'
+import { factPlace } from '../wording/factPlace.ts'
 import styles from './ApprovalCard.module.css'
 
 /** A path by the folder that the person knows, in full under the pointer. */

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
-import { connectedPeers } from '../../common/testPeers.ts'
+import { connectedPeers } from '../common/testPeers.ts'
 import { LocalActivity } from './localActivity.ts'
 
 const [botId, runId, messageId] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]

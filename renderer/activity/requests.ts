@@ -1,7 +1,7 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 
-import { isDisconnected, type BrainPeer } from '../../base/rpc.ts'
-import { keepEqual } from '../../base/stores/unchanged.ts'
+import { isDisconnected, type BrainPeer } from '../base/rpc.ts'
+import { keepEqual } from '../base/stores/unchanged.ts'
 
 const PAGE = 200
 const MAX_REQUESTS = 500

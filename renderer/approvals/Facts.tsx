@@ -2,10 +2,10 @@ import type { ReactNode } from 'react'
 
 import type { Approval, ApprovalFact } from '#contract/approvals/approval.ts'
 
-import { Disclosure } from '../../kit/Disclosure.tsx'
-import { Icon } from '../../kit/Icon.tsx'
-import { useT } from '../../kit/texts.ts'
-import { approvalFactText, isDirectRunApproval } from '../../wording/approvalFacts.ts'
+import { Disclosure } from '../kit/Disclosure.tsx'
+import { Icon } from '../kit/Icon.tsx'
+import { useT } from '../kit/texts.ts'
+import { approvalFactText, isDirectRunApproval } from '../wording/approvalFacts.ts'
 import styles from './ApprovalCard.module.css'
 import { FactPath } from './FactPath.tsx'
 

@@ -5,8 +5,8 @@ import type { Events } from '#contract/events.ts'
 import type { Payload } from '#contract/rpc/tables.ts'
 import type { ToolStatus } from '#contract/tools/toolCall.ts'
 
-import { type BrainPeer, useRpc } from '../../base/rpc.ts'
-import { Store } from '../../base/stores/store.ts'
+import { type BrainPeer, useRpc } from '../base/rpc.ts'
+import { Store } from '../base/stores/store.ts'
 import { Requests } from './requests.ts'
 
 type ToolEvent = Payload<Events, 'chat.tool'>

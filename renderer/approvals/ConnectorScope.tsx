@@ -1,8 +1,8 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 
-import { SegmentedControl } from '../../kit/SegmentedControl.tsx'
-import { Disclosure } from '../../kit/Disclosure.tsx'
-import { useTexts } from '../../kit/texts.ts'
+import { Disclosure } from '../kit/Disclosure.tsx'
+import { SegmentedControl } from '../kit/SegmentedControl.tsx'
+import { useTexts } from '../kit/texts.ts'
 import styles from './ApprovalCard.module.css'
 import type { OfferChoices } from './offers.ts'
 

@@ -2,16 +2,16 @@ import { useState } from 'react'
 
 import { isVeskManagerCategory } from '#contract/permissions/category.ts'
 
-import { Button } from '../../kit/Button.tsx'
-import type { IconName } from '../../kit/Icon.tsx'
-import { useTexts } from '../../kit/texts.ts'
-import { approvalDeadline, approvalText } from '../../wording/approvalDeadline.ts'
+import { useNow } from '../common/useNow.ts'
+import { Button } from '../kit/Button.tsx'
+import type { IconName } from '../kit/Icon.tsx'
+import { useTexts } from '../kit/texts.ts'
+import { approvalDeadline, approvalText } from '../wording/approvalDeadline.ts'
 import styles from './ApprovalCard.module.css'
 import { Answers, CardHeader } from './cardParts.tsx'
 import { Facts } from './Facts.tsx'
 import type { RequestProps } from './StandardApproval.tsx'
 import { useAnswer } from './useAnswer.ts'
-import { useNow } from './useNow.ts'
 
 const icons: Readonly<Partial<Record<string, IconName>>> = { work_dispatch: 'send', vesk_repair: 'shield', settings_change: 'settings' }
 

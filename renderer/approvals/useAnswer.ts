@@ -5,9 +5,9 @@ import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
-import { requirePeer, useRpc } from '../../base/rpc.ts'
-import { useAction } from '../../common/useAction.ts'
-import { folderError } from '../../folders/folderError.ts'
+import { requirePeer, useRpc } from '../base/rpc.ts'
+import { useAction } from '../common/useAction.ts'
+import { folderError } from '../folders/folderError.ts'
 
 export interface Answering {
   busy: boolean

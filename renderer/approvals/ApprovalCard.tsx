@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react'
 import type { Approval } from '#contract/approvals/approval.ts'
 import { isVeskManagerCategory } from '#contract/permissions/category.ts'
 
-import { useT } from '../../kit/texts.ts'
+import { useT } from '../kit/texts.ts'
 import styles from './ApprovalCard.module.css'
 import { ApprovalResult } from './ApprovalResult.tsx'
 import { ManagerApproval } from './ManagerApproval.tsx'

@@ -4,7 +4,7 @@ import type { Approval } from '#contract/approvals/approval.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
-import { connectedPeers } from '../../common/testPeers.ts'
+import { connectedPeers } from '../common/testPeers.ts'
 import { Requests } from './requests.ts'
 
 const [botId, other] = [crypto.randomUUID(), crypto.randomUUID()]

@@ -1,6 +1,6 @@
-import { Icon } from '../../kit/Icon.tsx'
-import { nameWhenCut } from '../../kit/nameWhenCut.ts'
-import styles from './attachments.module.css'
+import { Icon } from '../kit/Icon.tsx'
+import { nameWhenCut } from '../kit/nameWhenCut.ts'
+import styles from './FileCard.module.css'
 
 const KIB = 1024
 
