@@ -1,4 +1,5 @@
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
+import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 
 import type { LiveRequest, LiveRun } from './liveWork.ts'
 import type { Workspace } from './workspace.ts'
@@ -11,7 +12,7 @@ type Known = Pick<Workspace, 'runs' | 'requests'>
 /** Everything that goes on with a Bot outside of groups, or in one group. */
 export function conversationWork(known: Known & Pick<Workspace, 'summaries'>, key: SidebarKey): WorkState | undefined {
   if (known.summaries.get(key)?.asks) return 'waiting'
-  const isOf = ({ botId, groupId }: Pick<LiveRun, 'botId' | 'groupId'>): boolean => (groupId === undefined ? `dm:${botId}` : `group:${groupId}`) === key
+  const isOf = (run: Pick<LiveRun, 'botId' | 'groupId'>): boolean => sidebarKeyOf(run) === key
   // Only its run tells that a request comes from a group.
   return workOf(known, isOf, ({ botId, runId }) => isOf({ botId, groupId: known.runs.get(runId)?.groupId }))
 }

@@ -1,5 +1,6 @@
 import type { Bot } from '#contract/bots/bot.ts'
 import type { SidebarEntry } from '#contract/sidebar/sidebar.ts'
+import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 
 import { LiveWork } from './liveWork.ts'
 import { type BrainPeer, isDisconnected } from './rpc.ts'
@@ -63,7 +64,7 @@ class Binding {
       }),
       peer.on('inbox.changed', () => void this.#readInbox()),
       peer.on('sidebar.changed', ({ conversationKey }) => this.#change(conversationKey)),
-      peer.on('chat.message', ({ botId, groupId }) => this.#change(groupId === undefined ? `dm:${botId}` : `group:${groupId}`)),
+      peer.on('chat.message', (message) => this.#change(sidebarKeyOf(message))),
     ]
   }
 

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Message } from '#contract/chat/message.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import type { Run } from '#contract/runs/run.ts'
+import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import type { Brain } from '../brain.ts'
@@ -148,7 +149,7 @@ class ChatOutlet implements Outlet {
     const message = store.messages.record(this.messageId, facts, { content: this.#text, ...(isDone && { status: 'done' }) })
     this.#usage = message?.usage
     // A task's own topic is nobody's news.
-    if (end.status !== 'aborted' && !store.topics.isInternal(this.#route.conversationId)) store.sidebar.activity(this.#conversationKey, true)
+    if (end.status !== 'aborted' && !store.topics.isInternal(this.#route.conversationId)) store.sidebar.activity(sidebarKeyOf(this.#route), true)
   }
 
   close(end: RunEnd, failure?: AgentErrorCode): void {
@@ -158,12 +159,7 @@ class ChatOutlet implements Outlet {
     if (code) this.#brain.emit('chat.error', { ...this.#route, code, message: code })
     else this.#brain.emit('chat.done', { ...this.#route, usage: this.#usage, stopReason: end.stopReason })
     this.#brain.emit('chat.status', { botId, conversationId, groupId, threadId, runId: null, state: 'idle' })
-    this.#brain.emit('sidebar.changed', { conversationKey: this.#conversationKey })
-  }
-
-  get #conversationKey(): string {
-    const { groupId, botId } = this.#route
-    return groupId === undefined ? `dm:${botId}` : `group:${groupId}`
+    this.#brain.emit('sidebar.changed', { conversationKey: sidebarKeyOf(this.#route) })
   }
 
   /** What is recorded with the finished text. */

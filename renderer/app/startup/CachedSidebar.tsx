@@ -1,4 +1,5 @@
 import type { StartupSnapshot } from '#contract/desktop/startupSnapshot.ts'
+import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 import type { Language } from '#contract/text/language.ts'
 
 import type { StartupTranslator } from '../../base/startup/labels.ts'
@@ -20,7 +21,7 @@ export interface CachedSidebarProps {
 
 export function CachedSidebar({ snapshot, language, t }: CachedSidebarProps) {
   const { entries, sections = [], inboxCount, conversation } = snapshot
-  const current = conversation && (conversation.groupId === undefined ? `dm:${conversation.botId}` : `group:${conversation.groupId}`)
+  const current = conversation && sidebarKeyOf(conversation)
   return (
     <SidebarView
       entries={entries}

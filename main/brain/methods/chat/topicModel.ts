@@ -1,4 +1,5 @@
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 
 import { isUsable } from '../../engine/runModel.ts'
 import { defineMethods } from '../handlers.ts'
@@ -17,8 +18,7 @@ export const methods = defineMethods((brain) => {
       if (bot?.kind === 'agent') return refuse('model_override_external_agent')
       if (override && !isUsable(brain, { thinkingLevel: 'off', ...override })) return refuse('model_override_unavailable')
       store.topics.setTopicModel(conversationId, override)
-      const conversationKey = topic.groupId ? (`group:${topic.groupId}` as const) : (`dm:${topic.botId}` as const)
-      brain.emit('sidebar.topicsChanged', { conversationKey })
+      brain.emit('sidebar.topicsChanged', { conversationKey: sidebarKeyOf(topic) })
       return { ok: true }
     },
   }

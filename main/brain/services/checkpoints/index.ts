@@ -1,3 +1,4 @@
+import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 import type { FileChange } from '#platform/files/changeFile.ts'
 import { openObserving } from '#platform/files/observe.ts'
 import type { StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
@@ -81,7 +82,7 @@ class Checkpoints {
     if (!run?.finishedAt) return []
     await this.#records.get(runId)?.commands.finish()
     this.#records.delete(runId)
-    const conversationKey = run.groupId === null ? `dm:${run.botId}` : `group:${run.groupId}`
+    const conversationKey = sidebarKeyOf(run)
     const checkpoints: StoredCheckpoint[] = []
     for (const [root, changes] of Map.groupBy(runFileChanges.summarize(runId).filter(hasEffect), (change) => change.root)) {
       // Nothing is known of these files but that they changed.
@@ -119,8 +120,7 @@ class Checkpoints {
 
   /** Tells of a run's changes at once and then no more than once a second; the last one is always told. */
   #teller({ id: runId, request }: RunContext): () => void {
-    const groupId = request.cause?.groupId
-    const conversationKey = groupId ? `group:${groupId}` : `dm:${request.bot.id}`
+    const conversationKey = sidebarKeyOf({ botId: request.bot.id, groupId: request.cause?.groupId })
     let timer: NodeJS.Timeout | undefined
     let isWaiting = false
     const tell = (): void => {
