@@ -1,5 +1,7 @@
 import { AvatarImageSchema } from '#contract/common/avatar.ts'
 
+import { waitRpc } from '../base/waitRpc.ts'
+
 const TYPES: ReadonlySet<string> = new Set(['image/png', 'image/jpeg', 'image/webp'])
 const MAX_BYTES = 8 * 1024 * 1024
 const MAX_SIDE = 8192
@@ -35,15 +37,10 @@ export async function normalizeAvatar(file: Blob, signal: AbortSignal): Promise<
 
 async function decoded(file: Blob, signal: AbortSignal): Promise<ImageBitmap> {
   const decoding = createImageBitmap(file)
-  const aborted = Promise.withResolvers<never>()
-  const abort = (): void => aborted.reject(signal.reason)
-  signal.addEventListener('abort', abort, { once: true })
   try {
-    return await Promise.race([decoding, aborted.promise])
+    return await waitRpc(() => decoding, signal)
   } catch (error) {
     decoding.then((late) => late.close(), () => {})
     throw error
-  } finally {
-    signal.removeEventListener('abort', abort)
   }
 }

@@ -2,7 +2,7 @@ import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist'
 
 import type { ImageContent } from '#contract/attachments/attachment.ts'
 
-import { fromBase64 } from './base64.ts'
+import { fromBase64 } from '../common/base64.ts'
 import { content, fitted, MAX_EDGE, MAX_PIXELS } from './image.ts'
 import { PasswordError } from './passwordError.ts'
 

@@ -1,7 +1,7 @@
 import type { ImageContent, ThumbnailContent } from '#contract/attachments/attachment.ts'
 import { IMAGE_LIMIT, THUMBNAIL_BYTES } from '#contract/attachments/limits.ts'
 
-import { fromBase64, toBase64 } from './base64.ts'
+import { fromBase64, toBase64 } from '../common/base64.ts'
 
 /** More than any model looks at. */
 export const MAX_EDGE = 1600
@@ -33,11 +33,11 @@ export async function content(blob: Blob): Promise<ImageContent> {
   return { type: 'image', mimeType: blob.type === 'image/jpeg' ? 'image/jpeg' : 'image/png', data: await toBase64(blob) }
 }
 
-/** Never enlarged. */
 export function fitted(width: number, height: number, scale: number): { width: number; height: number } {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
+/** Never enlarged. */
 async function draw(blob: Blob, maxEdge: number): Promise<OffscreenCanvas> {
   const bitmap = await createImageBitmap(blob)
   try {

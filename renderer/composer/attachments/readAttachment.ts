@@ -3,6 +3,8 @@ import { fileMime } from '#contract/attachments/fileTypes.ts'
 import { FILE_LIMIT, IMAGE_LIMIT } from '#contract/attachments/limits.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
+import { toBase64 } from '../../common/base64.ts'
+
 const IMAGES: Readonly<Partial<Record<string, string>>> = { png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', webp: 'image/webp', gif: 'image/gif' }
 
 /** The file as a message carries it, or why it can't go with one. */
@@ -14,18 +16,9 @@ export async function readAttachment(file: File, acceptsImages: () => boolean): 
   if (image && !acceptsImages()) return { issue: 'attachments.imageUnsupported' }
   if (size > (image ? IMAGE_LIMIT : FILE_LIMIT)) return { issue: image ? 'attachments.imageTooLarge' : 'attachments.fileTooLarge' }
   try {
-    const input = AttachmentInputSchema.safeParse({ kind: image ? 'image' : 'file', name, mimeType, data: await readBase64(file) })
+    const input = AttachmentInputSchema.safeParse({ kind: image ? 'image' : 'file', name, mimeType, data: await toBase64(file) })
     return input.success ? { input: input.data } : { issue: 'attachments.invalid' }
   } catch {
     return { issue: 'attachments.readFailed' }
   }
-}
-
-function readBase64(file: File): Promise<string> {
-  const { promise, resolve, reject } = Promise.withResolvers<string>()
-  const reader = new FileReader()
-  reader.onload = () => resolve(typeof reader.result === 'string' ? reader.result.slice(reader.result.indexOf(',') + 1) : '')
-  reader.onerror = () => reject(reader.error ?? new Error('Unreadable file'))
-  reader.readAsDataURL(file)
-  return promise
 }

@@ -1,3 +1,5 @@
+import { toDataAddress } from '../../common/base64.ts'
+
 /** As large as a preview is shown on a sharp screen. */
 const MAX_SIDE = 640
 const MAX_LENGTH = 256 * 1024
@@ -12,14 +14,5 @@ export async function scaledDown(address: string): Promise<string> {
   const scale = Math.min(1, MAX_SIDE / Math.max(width, height))
   const canvas = new OffscreenCanvas(Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale)))
   canvas.getContext('2d')?.drawImage(whole, 0, 0, canvas.width, canvas.height)
-  return readAddress(await canvas.convertToBlob({ type: 'image/webp', quality: 0.8 }))
-}
-
-function readAddress(blob: Blob): Promise<string> {
-  const { promise, resolve, reject } = Promise.withResolvers<string>()
-  const reader = new FileReader()
-  reader.onload = () => typeof reader.result === 'string' && resolve(reader.result)
-  reader.onerror = () => reject(reader.error ?? new Error('Image unreadable'))
-  reader.readAsDataURL(blob)
-  return promise
+  return toDataAddress(await canvas.convertToBlob({ type: 'image/webp', quality: 0.8 }))
 }
