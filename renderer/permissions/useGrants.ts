@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { GrantListItem } from '#contract/approvals/methods.ts'
 
 import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../base/rpc.ts'
+import { readUpTo } from '../base/stores/readUpTo.ts'
 import { useAction } from '../common/useAction.ts'
 
 const PAGE = 50
@@ -11,7 +12,7 @@ const PAGE = 50
 export function useGrants(botId?: string) {
   const { peer } = useRpc()
   const { busy, error, run } = useAction()
-  const [pages, setPages] = useState(1)
+  const [wanted, setWanted] = useState(PAGE)
   const [revision, setRevision] = useState(0)
   const [known, setKnown] = useState<{ items: readonly GrantListItem[]; hasMore: boolean; error: boolean }>()
   const reload = (): void => setRevision((now) => now + 1)
@@ -24,15 +25,8 @@ export function useGrants(botId?: string) {
     const reading = new AbortController()
     const { signal } = reading
     const read = async (): Promise<void> => {
-      const items: GrantListItem[] = []
-      let hasMore = true
-      for (let page = 0; page < pages && hasMore; page++) {
-        const before = items.at(-1)?.id
-        const next = await peer.call('grants.list', { limit: PAGE, ...(before && { before }), ...(botId && { botId }) }, { signal })
-        items.push(...next)
-        hasMore = next.length === PAGE
-      }
-      setKnown({ items, hasMore, error: false })
+      const items = await readUpTo<GrantListItem>(wanted, (last, limit) => peer.call('grants.list', { before: last?.id, botId, limit }, { signal }))
+      setKnown({ items, hasMore: items.length === wanted, error: false })
     }
     read().catch((failure: unknown) => {
       if (signal.aborted || isDisconnected(failure)) return
@@ -40,14 +34,14 @@ export function useGrants(botId?: string) {
       setKnown((last) => ({ items: [], hasMore: false, ...last, error: true }))
     })
     return () => reading.abort()
-  }, [peer, botId, pages, revision])
+  }, [peer, botId, wanted, revision])
 
   return {
     ...known,
     busy,
     error: known?.error === true || error !== undefined,
     reload,
-    more: () => setPages((now) => now + 1),
+    more: () => setWanted((now) => now + PAGE),
     /** True when it is no longer allowed. */
     revoke: async (id: string): Promise<boolean> => {
       const revoked = await run(() => requirePeer(peer).call('grants.revoke', { id }))
