@@ -5,6 +5,10 @@ type Thinker = Pick<ModelInfo, 'reasoning' | 'thinkingLevels'>
 
 const levels = ThinkingLevelSchema.options
 
+/** What the person can choose from; nothing for a model that doesn't think. */
+export const thinkingLevelsOf = (model: Thinker | undefined): readonly ThinkingLevel[] =>
+  model?.reasoning ? (model.thinkingLevels ?? levels) : []
+
 /** The level nearest to the wanted one that the model has; of two that are as near, the lower. */
 export function resolveThinkingLevel({ reasoning, thinkingLevels = levels }: Thinker, wanted: ThinkingLevel = 'medium'): ThinkingLevel {
   if (!reasoning) return 'off'

@@ -8,8 +8,9 @@ import type { Translator } from '#contract/text/translator.ts'
 import type { ComboboxOption } from '../kit/combobox/options.ts'
 import { useTexts } from '../kit/texts.ts'
 import { modelDisplayName } from './modelDisplayName.ts'
+import { modelKey } from './modelKey.ts'
 
-/** Models to choose from. Grouped by provider, a value is the JSON text of the provider's and the model's id; else the model's id. */
+/** Models to choose from. Grouped by provider, a value is the model's key; else its id. */
 export function useModelOptions(
   models: readonly ModelInfo[],
   providers: readonly Pick<Provider, 'id' | 'name'>[],
@@ -22,7 +23,7 @@ export function useModelOptions(
     const options = models.map((model): ComboboxOption => {
       const { provider, id, name } = model
       return {
-        value: grouped ? JSON.stringify([provider, id]) : id,
+        value: grouped ? modelKey(model) : id,
         label: modelDisplayName(name),
         keywords: [name, id, provider, names.get(provider) ?? ''],
         secondary: details(model, t, language),

@@ -1,7 +1,8 @@
 import type { ThinkingLevel } from '#contract/providers/modelReference.ts'
 
 import { useSettings } from '../base/settings.ts'
-import { normalizedThinking } from '../common/thinkingLevel.ts'
+import { modelKey } from '../common/modelKey.ts'
+import { normalizedThinking, thinkingLevelsOf } from '../common/thinkingLevel.ts'
 import { useAction } from '../common/useAction.ts'
 import type { Catalog } from '../common/useCatalog.ts'
 import { useModelOptions } from '../common/useModelOptions.ts'
@@ -12,8 +13,6 @@ import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useT } from '../kit/texts.ts'
 
-const allLevels = ['off', 'low', 'medium', 'high'] as const
-
 /** What new Bots begin with. */
 export function DefaultModel({ catalog: { models, providers, loading } }: { catalog: Catalog }) {
   const t = useT()
@@ -21,11 +20,11 @@ export function DefaultModel({ catalog: { models, providers, loading } }: { cata
   const { error, run } = useAction()
   const options = useModelOptions(models, providers, true)
   const saved = settings?.defaultModel
-  const value = saved ? JSON.stringify([saved.provider, saved.id]) : ''
-  const find = (key: string) => models.find(({ provider, id }) => JSON.stringify([provider, id]) === key)
+  const value = saved ? modelKey(saved) : ''
+  const find = (key: string) => models.find((model) => modelKey(model) === key)
   const model = find(value)
   const isGone = value !== '' && !model && !loading
-  const levels = model?.reasoning ? (model.thinkingLevels ?? allLevels) : []
+  const levels = thinkingLevelsOf(model)
   const choose = (key: string, thinkingPreference: ThinkingLevel | null): void => {
     const chosen = find(key)
     if (!chosen) return

@@ -3,6 +3,7 @@ import { useId } from 'react'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
 import type { DialogProps } from '../base/navigation.ts'
+import { thinkingLevelsOf } from '../common/thinkingLevel.ts'
 import { useModelOptions } from '../common/useModelOptions.ts'
 import { Avatar } from '../kit/Avatar.tsx'
 import { Button } from '../kit/Button.tsx'
@@ -25,7 +26,7 @@ export function Dialog({ close }: DialogProps<'new-chat'>) {
   const { appearance, catalog, selected, busy, error, isUncertain } = bot
   const options = useModelOptions(catalog.models, catalog.providers, true)
   const missing = missingOf(bot)
-  const levels = selected?.reasoning ? (selected.thinkingLevels ?? (['off', 'low', 'medium', 'high'] as const)) : []
+  const levels = thinkingLevelsOf(selected)
   return (
     <Overlay
       title={t('workspace.newBot')}

@@ -9,6 +9,7 @@ import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useSettings } from '../base/settings.ts'
 import { useWorkspace, useWorkspaceSource } from '../base/workspace.ts'
 import { actionError } from '../common/actionError.ts'
+import { modelKey } from '../common/modelKey.ts'
 import { normalizedThinking } from '../common/thinkingLevel.ts'
 import { useAction } from '../common/useAction.ts'
 import { useCatalog } from '../common/useCatalog.ts'
@@ -32,8 +33,8 @@ export function useNewBot() {
   const [choice, setChoice] = useState<{ model?: string; thinking?: ThinkingLevel }>({})
 
   const preset = settings?.defaultModel
-  const model = choice.model ?? (preset ? JSON.stringify([preset.provider, preset.id]) : '')
-  const selected = catalog.models.find(({ provider, id }) => JSON.stringify([provider, id]) === model)
+  const model = choice.model ?? (preset ? modelKey(preset) : '')
+  const selected = catalog.models.find((candidate) => modelKey(candidate) === model)
   const preference = choice.thinking ?? (preset?.thinkingPreference === undefined ? preset?.thinkingLevel : preset.thinkingPreference) ?? null
   const isUncertain = error === 'workspace.createUncertain'
 

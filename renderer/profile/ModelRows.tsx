@@ -1,9 +1,10 @@
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { useNavigation } from '../base/navigation.ts'
+import { modelKey } from '../common/modelKey.ts'
+import { resolveThinkingLevel, thinkingLevelsOf } from '../common/thinkingLevel.ts'
 import { useCatalog } from '../common/useCatalog.ts'
 import { useModelOptions } from '../common/useModelOptions.ts'
-import { resolveThinkingLevel } from '../common/thinkingLevel.ts'
 import { Button } from '../kit/Button.tsx'
 import { AppSelect } from '../kit/combobox/AppSelect.tsx'
 import { SegmentedControl } from '../kit/SegmentedControl.tsx'
@@ -13,8 +14,6 @@ import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useT } from '../kit/texts.ts'
 import type { SaveBot } from './useBotEditor.ts'
 
-const allLevels = ['off', 'low', 'medium', 'high'] as const
-
 /** With which model the Bot answers from its next reply on, and how long it thinks. */
 export function ModelRows({ bot, save, failed }: { bot: Bot; save: SaveBot; failed: string | undefined }) {
   const t = useT()
@@ -22,12 +21,13 @@ export function ModelRows({ bot, save, failed }: { bot: Bot; save: SaveBot; fail
   const catalog = useCatalog()
   const options = useModelOptions(catalog.models, catalog.providers, true)
   const { modelProvider, modelId } = bot
-  const value = modelProvider && modelId ? JSON.stringify([modelProvider, modelId]) : ''
-  const model = catalog.models.find(({ provider, id }) => provider === modelProvider && id === modelId)
+  const value = modelProvider && modelId ? modelKey({ provider: modelProvider, id: modelId }) : ''
+  const find = (key: string) => catalog.models.find((model) => modelKey(model) === key)
+  const model = find(value)
   const isGone = value !== '' && !model && !catalog.loading
-  const levels = model?.reasoning ? (model.thinkingLevels ?? allLevels) : []
+  const levels = thinkingLevelsOf(model)
   const choose = (key: string): void => {
-    const chosen = catalog.models.find(({ provider, id }) => JSON.stringify([provider, id]) === key)
+    const chosen = find(key)
     if (chosen && key !== value) void save({ modelProvider: chosen.provider, modelId: chosen.id })
   }
   return (

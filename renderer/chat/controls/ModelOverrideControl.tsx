@@ -6,6 +6,7 @@ import { RpcError } from '#contract/rpc/errors.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
 import { modelDisplayName } from '../../common/modelDisplayName.ts'
+import { modelKey } from '../../common/modelKey.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Combobox } from '../../kit/combobox/Combobox.tsx'
 import type { ComboboxOption } from '../../kit/combobox/options.ts'
@@ -24,27 +25,26 @@ export interface ModelOverrideControlProps {
 }
 
 const DEFAULT = 'default'
-const keyOf = ({ provider, id }: Pick<ModelOverride, 'provider' | 'id'>): string => JSON.stringify([provider, id])
 
 /** Lets one topic or task run on another model. */
 export function ModelOverrideControl({ kind, models, override, disabled = false, save }: ModelOverrideControlProps) {
   const t = useT()
   const texts = useComboboxText()
   const { busy, error, run } = useAction()
-  const current = override && keyOf(override)
-  const isListed = models.some((model) => keyOf(model) === current)
-  const name = override && modelDisplayName(models.find((model) => keyOf(model) === current)?.name ?? override.id)
+  const current = override && modelKey(override)
+  const isListed = models.some((model) => modelKey(model) === current)
+  const name = override && modelDisplayName(models.find((model) => modelKey(model) === current)?.name ?? override.id)
   const options = useMemo((): ComboboxOption[] => {
     const listed = models.map((model) => ({
-      value: keyOf(model), label: modelDisplayName(model.name), secondary: model.provider, keywords: [model.id, model.provider],
+      value: modelKey(model), label: modelDisplayName(model.name), secondary: model.provider, keywords: [model.id, model.provider],
     }))
     if (!override) return listed
     const back = { value: DEFAULT, label: t(kind === 'topic' ? 'chat.topicModel.restore' : 'chat.taskModel.clear') }
-    return [back, ...(isListed ? [] : [{ value: keyOf(override), label: override.id }]), ...listed]
+    return [back, ...(isListed ? [] : [{ value: modelKey(override), label: override.id }]), ...listed]
   }, [models, override, isListed, kind, t])
 
   const choose = (value: string): void => {
-    const model = models.find((candidate) => keyOf(candidate) === value)
+    const model = models.find((candidate) => modelKey(candidate) === value)
     if (value === current || (!model && value !== DEFAULT)) return
     void run(() => save(model ? { provider: model.provider, id: model.id } : null), problemOf)
   }
