@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 
+import type { Message } from '#contract/chat/message.ts'
+
 import { ComposerDrafts } from './composerDrafts.ts'
 
 test('a text that came back is sent again under its id, and under another one when it was changed', () => {
@@ -33,4 +35,14 @@ test('a text is added below a draft, and takes the place of an empty one', () =>
   drafts.fill('a', 'One')
   drafts.fill('a', 'Two')
   expect(drafts.read('a').text).toBe('One\n\nTwo')
+})
+
+test('a draft leaves nothing behind where it was', () => {
+  const drafts = new ComposerDrafts()
+  const replyTo: Message = {
+    id: 'message', conversationId: 'topic', role: 'user', content: 'Hi', status: 'done', runId: null, errorCode: null, usage: null, createdAt: '', updatedAt: '',
+  }
+  drafts.write('a', { text: 'Hello', replyTo })
+  drafts.move('a', 'b')
+  expect([drafts.read('a').replyTo, drafts.read('b')]).toMatchObject([undefined, { text: 'Hello', replyTo }])
 })

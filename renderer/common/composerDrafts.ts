@@ -26,7 +26,7 @@ export interface Outgoing extends Draft {
 
 export type DraftChange = Partial<Draft> | ((draft: Draft) => Partial<Draft>)
 
-const EMPTY: Draft = { text: '', files: [], stored: [] }
+const EMPTY: Draft = { text: '', files: [], stored: [], replyTo: undefined }
 
 /** What was put together and not yet sent, by conversation. It outlives the composers, and every brain. */
 export class ComposerDrafts {
@@ -74,7 +74,7 @@ export class ComposerDrafts {
     const draft = this.read(key)
     const returned = this.#returned.get(key)
     this.#returned.delete(key)
-    this.write(key, { ...EMPTY, replyTo: undefined })
+    this.write(key, EMPTY)
     return returned && isSame(returned, draft) ? returned : { ...draft, id: crypto.randomUUID() }
   }
 
