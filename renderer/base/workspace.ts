@@ -43,7 +43,7 @@ export const emptyWorkspace: Workspace = {
 }
 
 export interface WorkspaceSource extends Readable<Workspace> {
-  /** Reads all of it again; resolves when that is done, however it went. */
+  /** Reads the lists again, and what changed in the conversations; resolves when that is done, however it went. */
   refresh: () => Promise<void>
   /** Reads the next conversations, too. */
   more: () => Promise<void>

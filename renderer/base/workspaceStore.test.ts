@@ -18,7 +18,10 @@ test('only what changed becomes new, and nothing does where all came again as it
   let bots = [bot('Vesk'), bot('Rosa')]
   const list = vi.fn(() => structuredClone(bots))
   brain.handle('bots.list', list)
-  brain.handle('sidebar.list', () => ({ entries: [], groups: [] }))
+  const entry = { conversationKey: `dm:${bots[0]!.id}`, pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }
+  brain.handle('sidebar.list', () => ({ entries: [entry], groups: [] }))
+  const readTopics = vi.fn(() => [])
+  brain.handle('topics.list', readTopics)
   const store = new WorkspaceStore()
   const stop = store.follow(page)
   await store.refresh()
@@ -26,6 +29,7 @@ test('only what changed becomes new, and nothing does where all came again as it
   expect(before.bots).toEqual(bots)
   await store.refresh()
   expect(store.getSnapshot()).toBe(before)
+  expect(readTopics).toHaveBeenCalledOnce()
 
   bots = [bots[0]!, { ...bots[1]!, name: 'Rosalie' }]
   brain.emit('bots.changed', { botId: bots[1]!.id, reason: 'updated' })

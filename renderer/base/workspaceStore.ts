@@ -43,7 +43,8 @@ class Binding {
   readonly #over = new AbortController()
   readonly #work: LiveWork
   readonly #subscriptions: readonly (() => void)[]
-  #changed = new Set<string>()
+  /** Conversations that events told of since they were read; of those that an earlier brain told of, nobody knows. */
+  #changed: Set<string>
   /** Bots carry their pictures, so they are read again only when one changed. */
   #botsChanged = true
   #timer: number | undefined
@@ -55,6 +56,7 @@ class Binding {
   constructor(peer: BrainPeer, store: Store<Workspace>) {
     this.#peer = peer
     this.#store = store
+    this.#changed = new Set(store.getSnapshot().summaries.keys())
     this.#wanted = Math.max(PAGE, store.getSnapshot().entries.length)
     this.#work = new LiveWork(peer, (work) => store.patch(work))
     this.#subscriptions = [
@@ -76,7 +78,6 @@ class Binding {
   }
 
   async refresh(): Promise<void> {
-    for (const key of this.#store.getSnapshot().summaries.keys()) this.#changed.add(key)
     this.#botsChanged = true
     // Without the list, what events tell is known all the same.
     await Promise.all([this.#read(), this.#work.read(this.#over.signal).catch(() => {}), this.#readInbox()])
