@@ -5,13 +5,14 @@ import { Methods } from '#contract/methods.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { RpcContext } from '../base/rpc.ts'
-import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
+import { WorkspaceContext } from '../base/workspace.ts'
+import { WorkspaceStore } from '../base/workspaceStore.ts'
 import { connectedPeers } from '../common/testPeers.ts'
 import { Button } from '../kit/Button.tsx'
 import { useT } from '../kit/texts.ts'
 import { Dialog } from './new-chat.dialog.tsx'
 
-const workspace = { getSnapshot: () => emptyWorkspace, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} }
+const workspace = new WorkspaceStore()
 
 export function NewBot() {
   const t = useT()

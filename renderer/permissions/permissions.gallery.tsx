@@ -5,12 +5,13 @@ import { Methods } from '#contract/methods.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { RpcContext } from '../base/rpc.ts'
-import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
+import { WorkspaceContext } from '../base/workspace.ts'
+import { WorkspaceStore } from '../base/workspaceStore.ts'
 import { connectedPeers } from '../common/testPeers.ts'
 import { SettingsScreen } from '../settings/SettingsScreen.tsx'
 import { answerPermissions } from './examplePermissions.ts'
 
-const workspace = { getSnapshot: () => emptyWorkspace, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} }
+const workspace = new WorkspaceStore()
 
 export function PermissionSettings() {
   const [rpc] = useState(() => {

@@ -9,7 +9,6 @@ import styles from './InlineField.module.css'
 export interface InlineFieldProps {
   label: string
   hideLabel?: boolean
-  description?: string
   placeholder?: string
   value: string
   maxLength: number
@@ -18,7 +17,6 @@ export interface InlineFieldProps {
   /** Several lines, as many as there are. */
   multiline?: boolean
   className?: string | undefined
-  disabled?: boolean
   /** Gives what to say when it was not kept. */
   save: (text: string) => Promise<string | undefined>
 }

@@ -7,7 +7,8 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { RpcContext } from '../base/rpc.ts'
-import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
+import { WorkspaceContext } from '../base/workspace.ts'
+import { WorkspaceStore } from '../base/workspaceStore.ts'
 import { connectedPeers } from '../common/testPeers.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { answerPermissions } from '../permissions/examplePermissions.ts'
@@ -48,7 +49,7 @@ export function BotProfile() {
     answerPermissions(brain, first.id)
     return {
       rpc: { peer, state: 'ready', consumeNavigation: () => {} } as const,
-      workspace: { getSnapshot: () => emptyWorkspace, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} },
+      workspace: new WorkspaceStore(),
     }
   })
   return (

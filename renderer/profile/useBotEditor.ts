@@ -27,4 +27,4 @@ export function useBotEditor({ id: botId }: Bot): SaveBot {
 }
 
 const problemOf = (error: unknown): TextKey =>
-  error instanceof RpcError && error.code === RpcErrorCodes.botNameTaken ? 'workspace.nameTaken' : (actionError(error) ?? 'setup.failed')
+  error instanceof RpcError && error.code === RpcErrorCodes.botNameTaken ? 'workspace.nameTaken' : actionError(error)
