@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 import { ExecError } from '../base/execError.ts'
+import { isInside } from '../base/isInside.ts'
 import { closedPlaces, existing, programPlaces, protectedPlaces, rootEntries, writablePlaces } from './places.ts'
 import type { SandboxRules } from './sandbox.types.ts'
 
@@ -22,7 +23,7 @@ export async function mountArguments(rules: SandboxRules, searchPath: string, ow
   // The sandbox has a root folder of its own, in which nobody can put anything.
   const writable = await writablePlaces(given.filter((path) => path !== '/'))
   const readable = opened.flatMap((path) => (path === '/' ? others : [path]))
-  const isWritable = (path: string): boolean => writable.some((root) => isInside(path, root))
+  const isWritable = (path: string): boolean => writable.some((root) => isInside(root, path))
   const programs = await existing([...folders, ...programPlaces(searchPath), rules.cwd])
   const protectedInside = (await existing(protectedPlaces())).filter(isWritable)
 
@@ -68,7 +69,7 @@ interface Mount {
 }
 
 async function mount(path: string, access: Access, places: readonly [string, Access][]): Promise<Mount> {
-  const [, around = 'hide'] = places.findLast(([folder]) => folder !== path && isInside(path, folder)) ?? []
+  const [, around = 'hide'] = places.findLast(([folder]) => folder !== path && isInside(folder, path)) ?? []
   // Each mount costs every command time, and a cover over what isn't visible anyway would tell that it exists.
   if (access === around) return { now: [] }
   if (access === 'read') return { now: ['--ro-bind', path, path] }
@@ -85,11 +86,9 @@ async function mount(path: string, access: Access, places: readonly [string, Acc
 function pinned(root: string, places: readonly [string, Access][]): string[] {
   const between = new Set<string>()
   for (const [path, access] of places) {
-    if (access !== 'read' || !isInside(path, root)) continue
+    if (access !== 'read' || !isInside(root, path)) continue
     for (let folder = dirname(path); folder.length > root.length; folder = dirname(folder)) between.add(folder)
   }
   if (between.size === 0) return []
   return [...[...between].sort((a, b) => a.length - b.length).flatMap((folder) => ['--ro-bind', folder, folder]), '--bind', root, root]
 }
-
-export const isInside = (path: string, folder: string): boolean => path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`)

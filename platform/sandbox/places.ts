@@ -2,6 +2,7 @@ import { readdir, readlink, realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { delimiter, isAbsolute, join } from 'node:path'
 
+import { isInside } from '../base/isInside.ts'
 import { unlessMissing } from '../base/systemError.ts'
 
 /** Keys and sign-ins. They stay closed when the home, or a folder in it, is opened as a whole. */
@@ -59,7 +60,7 @@ export const protectedPlaces = (): string[] => START_FILES.map((name) => join(ho
 export async function writablePlaces(given: readonly string[]): Promise<string[]> {
   const home = await realpath(homedir())
   const places = await Promise.all(given.map(async (folder) => {
-    if (home !== folder && !home.startsWith(folder.endsWith('/') ? folder : `${folder}/`)) return [folder]
+    if (!isInside(folder, home)) return [folder]
     const entries = await readdir(home, { withFileTypes: true })
     return entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && entry.name !== 'Library').map(({ name }) => join(home, name))
   }))
@@ -71,7 +72,7 @@ export const programPlaces = (path: string): string[] => [
   ...SYSTEM,
   ...TOOLS.map((name) => join(homedir(), name)),
   // A program often lies beside its libraries, but the folder around it may also be somebody's home.
-  ...path.split(delimiter).filter((folder) => isAbsolute(folder) && !homedir().startsWith(folder)),
+  ...path.split(delimiter).filter((folder) => isAbsolute(folder) && !isInside(folder, homedir())),
 ]
 
 /** The root folder's own links, program folders and others; "/home" is a link too on some systems. */

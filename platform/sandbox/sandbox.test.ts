@@ -69,6 +69,7 @@ describe.runIf(available)('a confined command', () => {
 
   it('sees no hidden folder, no stranger\'s, no home, and none of this process\'s environment', async () => {
     vi.stubEnv('SOME_PROVIDER_API_KEY', 'provider-key')
+    vi.stubEnv('PATH', `${process.env['PATH']}:${homedir()}/`)
     const { output } = await run(`
       cat ${data}/key ${other}/diary link/diary ${homeFile}; grep -r hidden-key .
       ln ${data}/key k; cat k; umount ${data}; mv data moved; cat moved/key; cat /etc/shadow
