@@ -128,9 +128,10 @@ async function putAside(file: string, aside: string): Promise<void> {
 /** Beside the file, so that it can take its place at once. */
 async function writeTemporary(folder: HeldFolder, bytes: Buffer, mode: number | undefined) {
   const path = folder.at(`.${randomUUID()}.tmp`)
-  const handle = await open(path, 'wx')
+  const handle = await open(path, 'wx', mode)
   try {
     await handle.writeFile(bytes)
+    // The system may have taken some away.
     if (mode !== undefined) await handle.chmod(mode)
     await handle.sync()
     return { path, stamp: await stampOf(handle), mode: await modeOf(handle) }
