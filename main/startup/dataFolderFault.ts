@@ -2,9 +2,8 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { writePrivateFile } from '#platform/base/privateFile.ts'
-import { errorCode } from '#platform/base/systemError.ts'
+import { isDiskFull } from '#platform/base/systemError.ts'
 
-const FULL = ['ENOSPC', 'EDQUOT']
 /** More than anything that a start writes at once. */
 const PROBE_BYTES = 256 * 1024
 
@@ -16,6 +15,6 @@ export async function dataFolderFault(dataDir: string): Promise<'data_folder_ful
     await rm(probe)
     return undefined
   } catch (error) {
-    return FULL.includes(errorCode(error) ?? '') ? 'data_folder_full' : 'data_folder_unwritable'
+    return isDiskFull(error) ? 'data_folder_full' : 'data_folder_unwritable'
   }
 }

@@ -9,7 +9,6 @@ import { DATA_DIR_SOCKET_BUDGET_BYTES } from '#contract/wire/descriptor.ts'
 import type { Shell, ShellApp } from '#platform/shell/api.ts'
 
 import { dataFolderFault } from './dataFolderFault.ts'
-
 import { waysOut } from './waysOut.ts'
 
 const keys = {
