@@ -1,3 +1,5 @@
+import { literal } from '#platform/base/literal.ts'
+
 /** Masks secrets in texts that leave the process's hands: log lines, notifications, what a model or a page is shown. */
 export interface Redactor {
   /** Learns a secret; it is masked from the next text on. */
@@ -54,8 +56,4 @@ function base64Forms(value: string): string[] {
     const known = text.slice(Math.ceil((shift * 8) / 6), Math.floor(((shift + bytes.length) * 8) / 6))
     return known.length < MIN_BASE64_LENGTH ? [] : [known, known.replaceAll('+', '-').replaceAll('/', '_')]
   })
-}
-
-function literal(text: string): string {
-  return text.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)
 }

@@ -1,5 +1,5 @@
 import { ExecError } from '../base/execError.ts'
-import { literal } from './literal.ts'
+import { literal } from '../base/literal.ts'
 
 export interface Edit {
   readonly old: string

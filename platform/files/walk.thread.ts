@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
+import { literal } from '../base/literal.ts'
 import { serveThread } from '../base/thread.ts'
-import { literal } from './literal.ts'
 import { decodeText } from './textFormat.ts'
 
 export interface TextHit {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 
+import { literal } from '#platform/base/literal.ts'
 import { CODE_FILES } from '#platform/code/symbols.ts'
-import { literal } from '#platform/files/literal.ts'
 
 import type { WorkFiles } from '../services/workplace/workFiles.types.ts'
 import type { Outline } from './codeTool.ts'
