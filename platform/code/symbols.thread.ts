@@ -1,8 +1,7 @@
-import { createRequire } from 'node:module'
-
 import type { Node, Parser } from 'web-tree-sitter'
 
 import { serveThread } from '../base/thread.ts'
+import { loadParser } from './parser.ts'
 
 /** Something in a program that has a name of its own. */
 export interface CodeSymbol {
@@ -28,7 +27,7 @@ const parsers = new Map<string, Promise<Parser>>()
 /** The names that a program text defines, in their order. */
 async function outline({ text, language }: { readonly text: string; readonly language: string }): Promise<CodeSymbol[]> {
   let parser = parsers.get(language)
-  if (!parser) parsers.set(language, (parser = load(language)))
+  if (!parser) parsers.set(language, (parser = loadParser(language)))
   const tree = (await parser).parse(text)
   if (!tree) return []
   const symbols: CodeSymbol[] = []
@@ -65,14 +64,6 @@ function nameOf(node: Node): string | undefined {
     if (!inner.childForFieldName('declarator')) return inner.text
   }
   return named?.text
-}
-
-async function load(language: string): Promise<Parser> {
-  const { Language, Parser } = await import('web-tree-sitter')
-  await Parser.init()
-  const parser = new Parser()
-  parser.setLanguage(await Language.load(createRequire(import.meta.url).resolve(`@vscode/tree-sitter-wasm/wasm/tree-sitter-${language}.wasm`)))
-  return parser
 }
 
 export const parsing = serveThread({ outline })
