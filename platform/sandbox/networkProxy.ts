@@ -3,9 +3,8 @@ import { connect, type Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { pipeline } from 'node:stream'
 
-import { Disposables } from '../base/disposables.ts'
 import { ExecError } from '../base/execError.ts'
-import { answering, checkedUrl, checkProxyTarget, publicAddresses } from '../web/target.ts'
+import { answering, checkedUrl, checkProxyTarget, hostOf, publicAddresses } from '../web/target.ts'
 import type { NetworkRules } from './sandbox.types.ts'
 
 const CONNECT_MS = 30_000
@@ -20,10 +19,13 @@ export interface NetworkProxy {
  * listens on a socket file, or without one on a port of this computer.
  */
 export async function openNetworkProxy(rules: NetworkRules, socketFile?: string): Promise<NetworkProxy> {
-  const open = new Disposables()
+  const open = new Set<Socket>()
   const server = createServer((request, answer) => void forward(request, answer, rules))
   server.on('connect', (request: IncomingMessage, client: Duplex, head: Buffer) => void tunnel(request, client, head, rules))
-  server.on('connection', (socket: Socket) => open.add(() => socket.destroy()))
+  server.on('connection', (socket: Socket) => {
+    open.add(socket)
+    socket.once('close', () => open.delete(socket))
+  })
   const { promise, resolve, reject } = Promise.withResolvers<void>()
   server.once('error', reject)
   if (socketFile) server.listen(socketFile, resolve)
@@ -34,7 +36,7 @@ export async function openNetworkProxy(rules: NetworkRules, socketFile?: string)
     port: typeof address === 'object' ? address?.port : undefined,
     close() {
       server.close()
-      open.dispose()
+      for (const socket of open) socket.destroy()
     },
   }
 }
@@ -85,7 +87,7 @@ function refusal(error: unknown): { status: string; text: string } {
 /** A connection to a target that the rules allow. */
 async function reach(target: URL, port: number, rules: NetworkRules): Promise<Socket> {
   const signal = AbortSignal.timeout(CONNECT_MS)
-  const host = target.hostname.replace(/^\[|\]$/g, '').toLowerCase()
+  const host = hostOf(target)
   try {
     if (rules.local?.includes(`${host}:${port}`)) return await connected(connect({ host, port }), signal)
     if (!isAllowed(host, rules.allow)) throw new ExecError('web_blocked', 'domain_denied')
