@@ -18,7 +18,7 @@ it.each<[string, Partial<CommandAnalysis>]>([
   ['cp a b dir/', { reads: ['/w/a', '/w/b'], writes: ['/w/dir'] }],
   ['mv a b', { writes: ['/w/a', '/w/b'], deletes: ['/w/a'] }],
   ['curl -o page https://user@Example.com:8443/x', { network: true, domains: ['example.com'] }],
-  ['git clone git@github.com:a/b.git', { network: true, domains: ['github.com'] }],
+  ['git clone git@example.com:a/b.git', { network: true, domains: ['example.com'] }],
   ['npm install left-pad', { network: true, warnings: ['command_install_confirmation'] }],
 ])('tells what an ordinary command does: %s', async (command, expected) => {
   expect(await analyze(command)).toMatchObject(expected)
