@@ -2,6 +2,7 @@ import { lookup } from 'node:dns/promises'
 import { isIP, type LookupFunction } from 'node:net'
 
 import { ExecError } from '../base/execError.ts'
+import { untilAborted } from '../base/wait.ts'
 import { isFakeAddress, isPublicAddress } from './address.ts'
 
 export interface ResolvedAddress {
@@ -64,14 +65,10 @@ export async function assertPublicWebTarget(text: string, signal: AbortSignal): 
 
 /** The outcome of `work`, or a cancellation as soon as the signal fires; the work itself goes on. */
 export async function waitForWeb<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
-  const { promise: cancelled, reject } = Promise.withResolvers<never>()
-  const cancel = (): void => reject(new ExecError('web_failed', 'cancelled'))
-  if (signal.aborted) cancel()
-  else signal.addEventListener('abort', cancel, { once: true })
   try {
-    return await Promise.race([cancelled, work])
-  } finally {
-    signal.removeEventListener('abort', cancel)
+    return await untilAborted(work, signal)
+  } catch (error) {
+    throw signal.aborted ? new ExecError('web_failed', 'cancelled') : error
   }
 }
 
