@@ -6,15 +6,8 @@ import { standIn } from './safeConfiguration.ts'
 export type { GitOutput } from './runGit.ts'
 export { findRepository, type Repository, repositoryPlaces } from './repository.ts'
 
-export interface GitOptions {
-  /** Where the command runs; the repository around it is meant. */
-  readonly cwd: string
-  readonly signal: AbortSignal
-  readonly timeoutMs?: number
-  /** What is longer is cut off, and Git ended. */
-  readonly maxBytes?: number
-  readonly input?: string
-  readonly env?: Readonly<Record<string, string>>
+/** `cwd` may be any folder: the repository around it is meant. */
+export interface GitOptions extends Omit<GitProcessOptions, 'hasHooks'> {
   /** The repository's hooks run too. Whoever could write in the repository then decides what is started. */
   readonly hooks?: boolean
 }
