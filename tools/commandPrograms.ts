@@ -1,4 +1,4 @@
-import { findProgram } from '../platform/sandbox/findProgram.ts'
+import { findProgram } from '../platform/base/findProgram.ts'
 import { aptInstall } from './aptInstall.ts'
 
 /** What Bots' commands need on Linux, by the package that brings it. */

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-import { findProgram } from '../sandbox/findProgram.ts'
+import { findProgram } from '../base/findProgram.ts'
 
 /** Neither the person's own settings nor Git's inner files have a part in it. */
 const ALWAYS = ['--no-config', '--color=never', '--hidden', '--glob=!.git', '--null']

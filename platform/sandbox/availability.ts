@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 
+import { findProgram } from '../base/findProgram.ts'
 import { errorCode } from '../base/systemError.ts'
-import { findProgram } from './findProgram.ts'
 import { seccompHelper } from './seccompHelper.ts'
 
 export type ProtectionPackage = 'bubblewrap' | 'socat'

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 
 import type { PermissionMethods, ProtectionPackage } from '#contract/permissions/methods.ts'
-import { findProgram } from '#platform/sandbox/findProgram.ts'
+import { findProgram } from '#platform/base/findProgram.ts'
 import { availability } from '#platform/sandbox/sandbox.ts'
 import type { Result } from '#contract/rpc/tables.ts'
 
