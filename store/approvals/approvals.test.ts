@@ -75,6 +75,15 @@ test('a grant is there once, for the Bot or for it in one group, until it is rev
   expect(store.grants.list({ botId: bot.id })).toEqual([inGroup])
 })
 
+test('a damaged card or grant can be used for nothing, and hides no other', () => {
+  const [damaged, whole] = [ask(), ask()]
+  const [web, sites] = ['a.example', 'b.example'].map((domain) => store.grants.create({ botId: bot.id, category: 'web', scope: { kind: 'domain', domain } }))
+  store.database.run("UPDATE approvals SET request = '{' WHERE id = ?", damaged)
+  store.database.run("UPDATE grants SET scope = '{' WHERE id = ?", web?.id ?? '')
+  expect([ids(store.approvals.pending()), store.approvals.get(damaged)]).toEqual([[whole], undefined])
+  expect(store.grants.inForce(bot.id, null, 'web')).toEqual([sites])
+})
+
 test('a Bot or a group decides differently until that is taken back', () => {
   const { groupId } = createGroup(store, [bot, createBot(store, 'Bob')])
   const { permissions } = store

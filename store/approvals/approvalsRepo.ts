@@ -6,7 +6,7 @@ import type { BotPage, Page } from '#contract/common/page.ts'
 
 import type { SqlValue } from '../base/database.ts'
 import { defaultPageLimit, type Filter, readPage } from '../base/page.ts'
-import { columns, defined, insertRow, now, parseJson, type Row } from '../base/rows.ts'
+import { columns, defined, insertRow, now, readText, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
 export type NewApproval = Omit<Approval, 'id' | 'status' | 'remembered' | 'superseded' | 'createdAt' | 'resolvedAt'>
@@ -149,7 +149,7 @@ export class ApprovalsRepo {
   /** A card that can't be read can't be answered either, and holds up no other. */
   #read(rows: readonly Row[]): Approval[] {
     return rows.flatMap(({ request, ...row }) => {
-      const card = { ...Object(parseJson(request)), ...row, remembered: row.remembered === 1 }
+      const card = { ...Object(readText(request)), ...row, remembered: row.remembered === 1 }
       const { data } = ApprovalSchema.safeParse(defined(card))
       if (!data) this.#store.passedOver(`approvals.${row.id}`)
       return data ?? []

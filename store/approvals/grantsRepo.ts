@@ -6,7 +6,7 @@ import type { BotPage } from '#contract/common/page.ts'
 import type { Category } from '#contract/permissions/category.ts'
 
 import { type Filter, readPage } from '../base/page.ts'
-import { columns, insertRow, now, parseJson, type Row } from '../base/rows.ts'
+import { columns, insertRow, now, readText, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
 const grantColumns = columns('id', 'botId', 'groupId', 'category', 'scope', 'createdAt', 'revokedAt')
@@ -63,7 +63,7 @@ export class GrantsRepo {
   /** A permission that can't be read allows nothing. */
   #read(rows: readonly Row[]): Grant[] {
     return rows.flatMap((row) => {
-      const { data } = GrantSchema.safeParse({ ...row, scope: parseJson(row.scope) })
+      const { data } = GrantSchema.safeParse({ ...row, scope: readText(row.scope) })
       if (!data) this.#store.passedOver(`grants.${row.id}`)
       return data ?? []
     })

@@ -10,8 +10,8 @@ import {
 } from '#contract/permissions/settings.ts'
 
 import { refuse } from '../base/errors.ts'
-import { readFields, readText } from '../base/readable.ts'
-import { defined } from '../base/rows.ts'
+import { readFields } from '../base/readable.ts'
+import { defined, readText } from '../base/rows.ts'
 import { readSetting, removeSetting, writeSetting } from '../settings/settingRows.ts'
 import type { Store } from '../store.ts'
 import { readOverrides } from './overrides.ts'

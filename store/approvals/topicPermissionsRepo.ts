@@ -3,7 +3,8 @@ import * as z from 'zod'
 import { datetime } from '#contract/common/time.ts'
 import { DomainSchema } from '#contract/permissions/network.ts'
 
-import { readFields, readText } from '../base/readable.ts'
+import { readFields } from '../base/readable.ts'
+import { readText } from '../base/rows.ts'
 import { readSetting, removeSetting, writeSetting } from '../settings/settingRows.ts'
 import type { Store } from '../store.ts'
 

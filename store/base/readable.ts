@@ -18,13 +18,3 @@ export function readFields<T extends object>(
   for (const field of fields) onUnreadable(field)
   return schema.parse(defined({ ...record, ...Object.fromEntries(fields.map((field) => [field, fallbacks[field]])) }))
 }
-
-/** What a stored JSON text holds; nothing without one, or when it is damaged. */
-export function readText(text: unknown): unknown {
-  if (typeof text !== 'string') return undefined
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}

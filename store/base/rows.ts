@@ -36,14 +36,17 @@ export const json = (value: unknown): string | null => (value == null ? null : J
 
 export const parseJson = (text: SqlValue | undefined): unknown => (typeof text === 'string' ? JSON.parse(text) : undefined)
 
-/** What a stored text holds, or nothing when that isn't what the schema describes. */
-export function readJson<T>(schema: z.ZodType<T>, text: SqlValue | undefined): T | undefined {
+/** The same where a damaged text may not take anything else with it: it holds nothing. */
+export function readText(text: SqlValue | undefined): unknown {
   try {
-    return schema.safeParse(parseJson(text)).data
+    return parseJson(text)
   } catch {
     return undefined
   }
 }
+
+/** What a stored text holds, or nothing when that isn't what the schema describes. */
+export const readJson = <T>(schema: z.ZodType<T>, text: SqlValue | undefined): T | undefined => schema.safeParse(readText(text)).data
 
 /** The same record without the fields whose value is absent; null is a value. */
 export function defined<T extends object>(record: T): { [Field in keyof T]: Exclude<T[Field], undefined> } {

@@ -1,8 +1,8 @@
 import { type Bot, BotSchema } from '#contract/bots/bot.ts'
 
 import { readOverrides } from '../approvals/overrides.ts'
-import { readFields, readText } from '../base/readable.ts'
-import { columns, defined, json, type Row, type Values } from '../base/rows.ts'
+import { readFields } from '../base/readable.ts'
+import { columns, defined, json, readText, type Row, type Values } from '../base/rows.ts'
 
 export const avatarKey = (botId: string): string => `avatar:bot:${botId}`
 

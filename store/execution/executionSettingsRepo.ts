@@ -1,7 +1,7 @@
 import { DEFAULT_EXECUTION_LIMITS, type ExecutionScope, type ExecutionSettings, ExecutionSettingsSchema } from '#contract/execution/limits.ts'
 
-import { readFields, readText } from '../base/readable.ts'
-import { columns, insertRow, now, type Row } from '../base/rows.ts'
+import { readFields } from '../base/readable.ts'
+import { columns, insertRow, now, readText, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
 const defaults = { mode: 'execute', limits: DEFAULT_EXECUTION_LIMITS } as const

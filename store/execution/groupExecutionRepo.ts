@@ -1,8 +1,8 @@
 import { type GroupExecutionSettings, GroupExecutionSettingsSchema, type GroupExecutionUsage } from '#contract/groups/executionMethods.ts'
 import { DEFAULT_EXECUTION_LIMITS } from '#contract/execution/limits.ts'
 
-import { readFields, readText } from '../base/readable.ts'
-import { now } from '../base/rows.ts'
+import { readFields } from '../base/readable.ts'
+import { now, readText } from '../base/rows.ts'
 import { readSetting, writeSetting } from '../settings/settingRows.ts'
 import type { Store } from '../store.ts'
 

@@ -4,7 +4,7 @@ import type { Page } from '#contract/common/page.ts'
 import { type ChatDependencyNotice, ChatDependencyNoticeSchema, type ChatNotice, ChatNoticeSchema } from '#contract/notices/notice.ts'
 
 import { type Filter, readPage } from '../base/page.ts'
-import { insertRow, parseJson, type Row } from '../base/rows.ts'
+import { insertRow, readJson, type Row } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
 const DEPENDENCY = 'dependency'
@@ -51,9 +51,9 @@ export class NoticesRepo {
   /** One that can't be read, such as a newer version's, is left out. */
   #read<Notice>(schema: z.ZodType<Notice>, rows: readonly Row[]): Notice[] {
     return rows.flatMap((row) => {
-      const { data } = schema.safeParse(parseJson(row.notice))
-      if (!data) this.#store.passedOver(`notices.${row.id}`)
-      return data ?? []
+      const notice = readJson(schema, row.notice)
+      if (!notice) this.#store.passedOver(`notices.${row.id}`)
+      return notice ?? []
     })
   }
 }

@@ -1,5 +1,3 @@
-import * as z from 'zod'
-
 import { type AuditDetail, AuditDetailSchema } from '#contract/audit/detail.ts'
 import { type AuditKind, AuditKindSchema } from '#contract/audit/kind.ts'
 import { countSchema, IdSchema } from '#contract/common/id.ts'
@@ -8,7 +6,7 @@ import { type DeliveryEvidence, DeliveryEvidenceSchema } from '#contract/receipt
 import type { CodeAnalysis } from '#contract/tools/toolCall.ts'
 
 import type { SqlValue } from '../base/database.ts'
-import { defined, parseJson, readJson } from '../base/rows.ts'
+import { defined, parseJson, readText } from '../base/rows.ts'
 import { readCodeAnalysis } from '../messages/toolCallRow.ts'
 import type { Store } from '../store.ts'
 import { childModels, type ModelName, type ReplyFacts, replyFacts, usedMemoryIds } from './replyFacts.ts'
@@ -182,6 +180,6 @@ export class RunReceiptRepo {
 
   #usage(messageId: string): unknown {
     const row = this.#database.get<{ usage: string | null }>('SELECT usage FROM messages WHERE id = ?', messageId)
-    return readJson(z.unknown(), row?.usage)
+    return readText(row?.usage)
   }
 }

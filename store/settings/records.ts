@@ -1,6 +1,6 @@
 import type * as z from 'zod'
 
-import { readText } from '../base/readable.ts'
+import { readText } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 import { readSetting, writeSetting } from './settingRows.ts'
 

@@ -1,8 +1,8 @@
 import type { DefaultModel } from '#contract/providers/modelReference.ts'
 import { type Settings, SettingsSchema } from '#contract/settings/settings.ts'
 
-import { readFields, readText } from '../base/readable.ts'
-import { defined } from '../base/rows.ts'
+import { readFields } from '../base/readable.ts'
+import { defined, readText } from '../base/rows.ts'
 import { memoryBudgetDayStart } from '../memory/budgetDay.ts'
 import { memoryMaintenanceUsage } from '../memory/maintenanceUsage.ts'
 import type { Store } from '../store.ts'
