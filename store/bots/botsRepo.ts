@@ -160,7 +160,7 @@ export class BotsRepo {
     return this.create({ ...source, isMain: false, avatarColor })
   }
 
-  /** Deletes an archived Bot with all its topics; the caller deletes the files named in the result. */
+  /** Deletes an archived Bot with all its topics, and names the files that go with them. */
   purgeArchived(id: string, at = new Date(), { userConfirmed = false } = {}): RemovedFiles | undefined {
     return this.#database.transaction(() => {
       const bot = this.get(id)

@@ -2,7 +2,6 @@ import { lstatSync, realpathSync, rmSync } from 'node:fs'
 import { dirname, join, sep } from 'node:path'
 
 import { InvalidArgumentError } from '../base/errors.ts'
-import { insertRow } from '../base/rows.ts'
 import { attachmentFiles } from '../messages/attachmentFiles.ts'
 import { attachmentOwner } from '../messages/attachmentPath.ts'
 import type { Store } from '../store.ts'
@@ -20,8 +19,8 @@ interface RemovedFile {
 }
 
 /**
- * Files that belonged to what was deleted. The schema's triggers record those of attachments and tool results in the
- * deletion's own transaction, so that neither a rollback takes a file nor a crash leaves one for good.
+ * Files that belonged to what was deleted. The schema's triggers record those of attachments, tool results and sessions
+ * in the deletion's own transaction, so that neither a rollback takes a file nor a crash leaves one for good.
  */
 export class RemovedFilesRepo {
   readonly #store: Store
@@ -30,12 +29,6 @@ export class RemovedFilesRepo {
 
   constructor(store: Store) {
     this.#store = store
-  }
-
-  /** Inside the transaction that deletes what refers to the files; their paths are relative to the data folder. */
-  add(paths: readonly string[]): void {
-    for (const path of paths) insertRow(this.#store.database, 'removed_files', { path })
-    this.deleteAfterCommit()
   }
 
   /** Most deletions leave a few files, which are gone at once. The others are a matter of the store's upkeep. */

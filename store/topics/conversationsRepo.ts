@@ -193,10 +193,7 @@ export class ConversationsRepo {
     updateRow(this.#database, 'conversations', id, { archivedAt: null, updatedAt: now() })
   }
 
-  /**
-   * Deletes the topic with the threads and child tasks under it, their messages, attachments and runs; the agent's session
-   * files are the caller's.
-   */
+  /** Deletes the topic with the threads and child tasks under it, their messages, attachments, runs and sessions. */
   remove(id: string): boolean {
     return this.#database.transaction(() => {
       const topicIds = topicsWithin(this.#database, 'id', id)

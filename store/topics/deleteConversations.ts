@@ -10,9 +10,8 @@ export interface RemovedAttachment {
   textPath: string | null
 }
 
-/** Files that belonged to deleted topics. The store itself deletes those of attachments and of tool results. */
+/** Files that belonged to deleted topics. The store deletes them itself; whoever holds one open lets go of it. */
 export interface RemovedFiles {
-  /** To be deleted once the deletion has committed. */
   sessionFiles: string[]
   attachments: RemovedAttachment[]
   attachmentPaths: string[]

@@ -53,12 +53,8 @@ export const methods = defineMethods((brain) => {
       if (!store.bots.get(botId)?.archivedAt) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
       if (store.groups.idsForBot(botId).length > 0) throw new RpcError(RpcErrorCodes.busy, 'bot_archive_has_groups')
       if (runs.active.some((run) => run.botId === botId)) throw new RpcError(RpcErrorCodes.busy, 'bot_at_work')
-      const sessions = store.database.transaction(() => {
-        const { sessionFiles = [] } = store.bots.purgeArchived(botId, new Date(), { userConfirmed: true }) ?? {}
-        store.removedFiles.add(sessionFiles)
-        return sessionFiles
-      })
-      runs.forgetSessions(sessions)
+      const { sessionFiles = [] } = store.bots.purgeArchived(botId, new Date(), { userConfirmed: true }) ?? {}
+      runs.forgetSessions(sessionFiles)
       brain.emit('bots.changed', { botId, reason: 'removed' })
       return { ok: true }
     },
