@@ -100,10 +100,6 @@ export class ApprovalsRepo {
     return this.#read(readPage<Row>(this.#database, { ...query, filters: [['status', 'pending'], ...scope] }))
   }
 
-  pendingOfRun(runId: string): Approval[] {
-    return this.#all("status = 'pending' AND run_id = ? ORDER BY created_at, id", runId)
-  }
-
   /** The cards that end now because nobody answered in time, the oldest first. */
   expired(at = now()): Approval[] {
     return this.#all(`status = 'pending' AND expires_at <= ? AND ${expires} ORDER BY expires_at, id LIMIT 200`, at)
