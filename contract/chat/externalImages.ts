@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { ok } from '../common/entries.ts'
 import { IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
 import type { MethodTable } from '../rpc/tables.ts'
@@ -32,8 +33,5 @@ export const ExternalImageMethods = {
     ]),
   },
   /** Nobody waits for the image any longer. */
-  'chat.cancelExternalImage': {
-    params: z.strictObject({ requestId: IdSchema }),
-    result: z.strictObject({ ok: z.literal(true) }),
-  },
+  'chat.cancelExternalImage': { params: z.strictObject({ requestId: IdSchema }), result: ok },
 } as const satisfies MethodTable

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { ok } from '../common/entries.ts'
 import { IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
 import { BotPageSchema } from '../common/page.ts'
@@ -30,7 +31,7 @@ export const DraftMethods = {
         rememberTool: z.boolean().optional(),
       })
       .refine(({ action, content, rememberTarget, rememberTool }) => action === 'send' || (content === undefined && !rememberTarget && !rememberTool)),
-    result: z.strictObject({ ok: z.literal(true), status: DraftStatusSchema }),
+    result: ok.extend({ status: DraftStatusSchema }),
   },
 } as const satisfies MethodTable
 

@@ -1,23 +1,13 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
-import { datetime } from '../common/time.ts'
-import { ExecutionLimitsSchema } from '../execution/limits.ts'
+import { BudgetSnapshotSchema, ExecutionLimitsSchema, ExecutionSettingsSchema } from '../execution/limits.ts'
 import { ExecutionModeSchema } from '../execution/mode.ts'
 import type { EventTable, MethodTable } from '../rpc/tables.ts'
 
 /** How all runs of a group work. */
-export const GroupExecutionSettingsSchema = z.strictObject({
-  groupId: IdSchema,
-  mode: ExecutionModeSchema,
-  limits: ExecutionLimitsSchema,
-  /** Rises with every change; a writer names the one that it saw. */
-  version: countSchema,
-  updatedAt: datetime.nullable(),
-})
+export const GroupExecutionSettingsSchema = ExecutionSettingsSchema.omit({ botId: true, conversationId: true }).extend({ groupId: IdSchema })
 export type GroupExecutionSettings = z.infer<typeof GroupExecutionSettingsSchema>
-
-const measured = z.number().nonnegative()
 
 /** What the runs of one topic of a group have used together. */
 export const GroupExecutionUsageSchema = z.strictObject({
@@ -25,17 +15,7 @@ export const GroupExecutionUsageSchema = z.strictObject({
   conversationId: IdSchema,
   cycleId: IdSchema.nullable(),
   rootCount: countSchema,
-  totals: z.strictObject({
-    activeMillis: measured,
-    tools: countSchema,
-    requests: countSchema,
-    childTasks: countSchema,
-    activeChildren: countSchema,
-    maxDepth: countSchema,
-    observedTokens: measured,
-    knownCostUsd: measured,
-    unknownUsageRequests: countSchema,
-    unknownCostRequests: countSchema,
+  totals: BudgetSnapshotSchema.omit({ rootRunId: true, limits: true, exhaustedReason: true, version: true, costRaises: true }).extend({
     exhaustedRoots: countSchema,
     /** Of these, those that went round in circles. */
     repeatedRoots: countSchema.optional(),
