@@ -1,6 +1,6 @@
 import type { Message } from '#contract/chat/message.ts'
-import { recordedFact, replyProgressStart } from '#contract/chat/usage.ts'
-import { UserQuestionPauseSchema } from '#contract/execution/question.ts'
+import { replyProgressStart } from '#contract/chat/usage.ts'
+import { userQuestionPause } from '#contract/execution/question.ts'
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
 
 import type { BrainPeer } from './rpc.ts'
@@ -56,6 +56,6 @@ function summaryOf(messages: readonly Message[]): ConversationSummary {
 }
 
 function asks(message: Message | undefined): boolean {
-  const pause = message && UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data
+  const pause = message && userQuestionPause(message)
   return pause !== undefined && !pause.answer
 }
