@@ -1,9 +1,9 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 
 import { isDisconnected, type BrainPeer } from '../base/rpc.ts'
+import { readUpTo } from '../base/stores/readUpTo.ts'
 import { keepEqual } from '../base/stores/unchanged.ts'
 
-const PAGE = 200
 const MAX_REQUESTS = 500
 
 /** What a Bot asked the person for: all that waits for an answer, and what was answered while somebody looked. */
@@ -63,7 +63,9 @@ export class Requests {
       let heard: number
       do {
         heard = this.#heard
-        waiting = await this.#readAll(signal)
+        waiting = await readUpTo<Approval>(Infinity, (last, limit) =>
+          this.#peer.call('approvals.pending', { botId: this.#botId, before: last?.id, limit }, { signal }))
+        signal.throwIfAborted()
       } while (heard !== this.#heard)
       const ids = new Set(waiting.map(({ id }) => id))
       for (const { id, status } of this.all) if (status === 'pending' && !ids.has(id)) this.#all.delete(id)
@@ -74,16 +76,6 @@ export class Requests {
       if (signal.aborted) return
       if (!isDisconnected(error)) this.#changed(true)
       throw error
-    }
-  }
-
-  async #readAll(signal: AbortSignal): Promise<Approval[]> {
-    const found: Approval[] = []
-    for (;;) {
-      const page = await this.#peer.call('approvals.pending', { botId: this.#botId, limit: PAGE, ...(found.length > 0 && { before: found.at(-1)?.id }) }, { signal })
-      signal.throwIfAborted()
-      found.push(...page)
-      if (page.length < PAGE) return found
     }
   }
 
