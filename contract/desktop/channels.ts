@@ -21,3 +21,6 @@ export const UPDATES_STATE_CHANNEL = 'veskbot:updates-state'
 
 /** Given to the bridge of a window whose controls the system draws over the page. */
 export const TITLE_OVERLAY_ARG = '--veskbot-title-overlay'
+
+/** Given to the attachment converter's bridge, with the channel on which it asks for its job. */
+export const CONVERSION_CHANNEL_ARG = '--attachment-channel='

@@ -5,9 +5,6 @@ import { base64Schema } from '../attachments/base64.ts'
 import { IMAGE_LIMIT } from '../attachments/limits.ts'
 import { methods } from './areas/attachments.ts'
 
-/** Given to the converter's bridge, with the channel on which it asks for its job. */
-export const CONVERSION_CHANNEL_ARG = '--attachment-channel='
-
 const { 'host.attachments.image': image, 'host.attachments.pdf': pdf } = methods
 
 /** What the hidden page that converts attachments is asked for. */

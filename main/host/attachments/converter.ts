@@ -2,9 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import {
-  CONVERSION_CHANNEL_ARG, ConversionAnswerSchema, type ConversionJob, type ConversionResults, conversionResults,
-} from '#contract/host/conversion.ts'
+import { CONVERSION_CHANNEL_ARG } from '#contract/desktop/channels.ts'
+import { ConversionAnswerSchema, type ConversionJob, type ConversionResults, conversionResults } from '#contract/host/conversion.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { sleep } from '#platform/base/wait.ts'
 import type { Shell, ShellWindow } from '#platform/shell/api.ts'

@@ -3,6 +3,7 @@ import { lstat, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import type { AppStorage } from '#contract/app/methods.ts'
+import { DATABASE_FILE } from '#contract/wire/databaseFiles.ts'
 
 type Category = keyof AppStorage['categories']
 
@@ -35,7 +36,7 @@ export async function measureStorage(dataFolder: string, signal: AbortSignal): P
 const entriesOf = (folder: string): Promise<Dirent[]> => readdir(folder, { withFileTypes: true }).catch(() => [])
 
 function categoryOf(name: string): Category {
-  if (name.startsWith('veskbot.db')) return 'databaseBytes'
+  if (name.startsWith(DATABASE_FILE)) return 'databaseBytes'
   if (name === 'bots') return 'botsAndMediaBytes'
   if (name === 'vesk' || name === 'runtimes') return 'runtimesBytes'
   return /logs$|cache|^gui-instance$/.test(name) ? 'logsAndCacheBytes' : 'otherBytes'
