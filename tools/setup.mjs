@@ -12,7 +12,8 @@ const [tool, ...toolArguments] = process.argv.slice(2)
 const lock = readFileSync(join(root, 'package-lock.json'), 'utf8')
 const installed = join(root, 'node_modules', '.installed-lock.json')
 if (!existsSync(installed) || readFileSync(installed, 'utf8') !== lock) {
-  run('npm', ['ci', '--no-audit', '--no-fund'])
+  // The packages run on the Node.js that comes with them, so warnings about the machine's own would only alarm.
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
   writeFileSync(installed, lock)
 }
 
