@@ -1,32 +1,22 @@
 import { realpath, stat } from 'node:fs/promises'
-import { join } from 'node:path'
 
 import type { WorkspaceSnapshot } from '#contract/execution/workspace.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 import type { TaskAuthority } from '#store/runs/taskAuthority.ts'
-import { folderPaths } from '#store/topics/folderPaths.ts'
 
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
+import { homeFolder, type SelectedFolder, selectedFolders } from '../workplace/selectedFolders.ts'
 
 type Root = WorkspaceSnapshot['roots'][number]
 
 /** What a run may do at this moment, for the tasks that it hands on. */
-export async function authorityOf({ store, dataDir }: Brain, { id: runId, request, outlet }: RunContext): Promise<TaskAuthority> {
+export async function authorityOf(brain: Brain, { id: runId, request, outlet }: RunContext): Promise<TaskAuthority> {
   const { bot, topicId: conversationId, cause: { groupId } = {} } = request
+  const { store, dataDir } = brain
   const scope = { botId: bot.id, conversationId }
-  const home = join(dataDir, 'bots', bot.id, 'home')
-  const { primary, writable = [], readonly } = store.topicFolders.selection(conversationId)
-  const paths = new Map([['home', home], ...folderPaths(store, [primary, ...writable, ...readonly])])
-  const wanted = [
-    { id: primary, role: 'primary' as const },
-    ...writable.map((id) => ({ id, role: 'writable' as const })),
-    ...readonly.map((id) => ({ id, role: 'readonly' as const })),
-  ]
-  const found = await Promise.all(wanted.flatMap(({ id, role }) => {
-    const path = paths.get(id)
-    return path === undefined ? [] : rootOf(id, role, path)
-  }))
+  const home = homeFolder(dataDir, bot.id)
+  const found = await Promise.all(selectedFolders(brain, bot.id, store.topicFolders.selection(conversationId)).map(rootOf))
   const roots = found.filter((root, index) => found.findIndex(({ canonicalPath }) => canonicalPath === root.canonicalPath) === index)
   const [main] = roots
   if (main?.role !== 'primary') throw new Error('The working folder is not on this computer.')
@@ -36,7 +26,7 @@ export async function authorityOf({ store, dataDir }: Brain, { id: runId, reques
     permissions: store.permissions.effective(groupId ? { groupId } : { botId: bot.id }),
     mode: store.executionSettings.forRuns(scope).mode,
     workplace: {
-      value: { home, folders: [], currentId: primary },
+      value: { home, folders: [], currentId: main.id },
       cwd: main.path,
       roots: roots.map(({ path }) => path),
       home,
@@ -45,7 +35,7 @@ export async function authorityOf({ store, dataDir }: Brain, { id: runId, reques
         conflict: 'none',
         roots,
         revision: 0,
-        primaryId: primary,
+        primaryId: main.id,
         primaryPath: main.canonicalPath,
         readRoots: pathsOf(() => true),
         writeRoots: pathsOf(({ role }) => role !== 'readonly'),
@@ -57,13 +47,13 @@ export async function authorityOf({ store, dataDir }: Brain, { id: runId, reques
 
 /** Whether the folders that a task was given are still the very same ones. */
 export async function hasSameFolders({ workplace: { boundary } }: TaskAuthority): Promise<boolean> {
-  const now = await Promise.all(boundary.roots.map(({ id, role, path }) => rootOf(id, role, path)))
+  const now = await Promise.all(boundary.roots.map(rootOf))
   return boundary.roots.every(({ canonicalPath, device, inode }, index) =>
     canonicalPath === now[index]?.canonicalPath && (inode === null || (device === now[index].device && inode === now[index].inode)))
 }
 
 /** A folder that isn't there yet has no identity. */
-async function rootOf(id: string, role: Root['role'], path: string): Promise<Root> {
+async function rootOf({ id, role, path }: SelectedFolder): Promise<Root> {
   const found = await unlessMissing(stat(path, { bigint: true }))
   const canonicalPath = found ? await realpath(path) : path
   return { id, role, path, canonicalPath, device: found ? `${found.dev}` : null, inode: found ? `${found.ino}` : null }

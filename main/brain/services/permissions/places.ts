@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 
@@ -9,6 +8,7 @@ import { closedPlaces, protectedPlaces } from '#platform/sandbox/places.ts'
 import type { Brain } from '../../brain.ts'
 import type { RunRequest } from '../../engine/runContext.ts'
 import { type Workplace, workplaceOf } from '../../tools/workplace.ts'
+import { homeOf } from '../workplace/topicFolders.ts'
 
 /** What a real path is to a Bot at work. */
 export type Place =
@@ -74,15 +74,15 @@ const real = (paths: readonly string[]): Promise<string[]> => Promise.all(paths.
 /** The person's own places change too rarely to be followed anew for each call. */
 const surroundings = new WeakMap<RunRequest, Promise<readonly [data: string, aiConfig: string[], closed: string[], unwritable: string[]]>>()
 
-function surroundingsOf({ dataDir }: Brain, request: RunRequest) {
+function surroundingsOf(brain: Brain, request: RunRequest) {
   const known = surroundings.get(request) ?? find()
   surroundings.set(request, known)
   return known
 
   async function find() {
     // A Bot's home is there from its first call on.
-    await mkdir(join(dataDir, 'bots', request.bot.id, 'home'), { recursive: true, mode: 0o700 })
-    return Promise.all([realTarget(dataDir), real(AI_CONFIG.map((name) => join(homedir(), name))), real(closedPlaces()), real(protectedPlaces())])
+    await homeOf(brain, request.bot.id)
+    return Promise.all([realTarget(brain.dataDir), real(AI_CONFIG.map((name) => join(homedir(), name))), real(closedPlaces()), real(protectedPlaces())])
   }
 }
 

@@ -1,19 +1,17 @@
-import { basename, join } from 'node:path'
+import { basename } from 'node:path'
 
 import type { ChangesTarget } from '#contract/changes/target.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
-import { folderPaths } from '#store/topics/folderPaths.ts'
 
 import type { Brain } from '../../brain.ts'
+import { type SelectedFolder, selectedFolders } from './selectedFolders.ts'
 
 /** A folder of a conversation, as pages name it. */
-export interface TargetRoot {
-  readonly id: string
+export interface TargetRoot extends SelectedFolder {
   readonly name: string
   /** Real, with all links resolved. */
   readonly path: string
-  readonly role: 'primary' | 'readonly' | 'writable'
 }
 
 /** The folders on this computer that a conversation works in, the main one first. */
@@ -33,22 +31,15 @@ export async function targetRoot(brain: Brain, target: ChangesTarget): Promise<T
   return root
 }
 
-type Root = Omit<TargetRoot, 'name'>
-
-function groupRoots({ store }: Brain, groupId: string): Root[] {
+function groupRoots({ store }: Brain, groupId: string): SelectedFolder[] {
   const folders = store.groupFolders.list(groupId).filter(({ location }) => location === undefined)
   return folders.map(({ id, path, role = 'readonly' }) => ({ id, path, role })).sort((a, b) => Number(b.role === 'primary') - Number(a.role === 'primary'))
 }
 
-function topicRoots({ store, dataDir }: Brain, { conversationKey, topicId }: Pick<ChangesTarget, 'conversationKey' | 'topicId'>): Root[] {
+function topicRoots(brain: Brain, { conversationKey, topicId }: Pick<ChangesTarget, 'conversationKey' | 'topicId'>): SelectedFolder[] {
+  const { store } = brain
   const botId = conversationKey.slice('dm:'.length)
   const topic = topicId === undefined ? store.topics.currentDmIfPresent(botId) : store.topics.get(topicId)
   if (topic && topic.botId !== botId) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
-  const { primary, writable = [], readonly } = topic ? store.topicFolders.selection(topic.id) : store.topicFolders.initial(botId)
-  const paths = folderPaths(store, [primary, ...writable, ...readonly]).set('home', join(dataDir, 'bots', botId, 'home'))
-  const inRole = (role: TargetRoot['role'], ids: readonly string[]): Root[] => ids.flatMap((id) => {
-    const path = paths.get(id)
-    return path === undefined ? [] : [{ id, path, role }]
-  })
-  return [...inRole('primary', [primary]), ...inRole('writable', writable), ...inRole('readonly', readonly)]
+  return selectedFolders(brain, botId, topic ? store.topicFolders.selection(topic.id) : store.topicFolders.initial(botId))
 }

@@ -1,5 +1,5 @@
 import { mkdir, realpath, stat } from 'node:fs/promises'
-import { join, parse } from 'node:path'
+import { parse } from 'node:path'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { FolderSelection, WorkingFolder, Workplaces } from '#contract/topics/folders.ts'
@@ -11,15 +11,16 @@ import type { Association } from '#store/topics/workingFoldersRepo.ts'
 
 import type { Brain } from '../../brain.ts'
 import { runs } from '../../engine/runs.ts'
+import { homeFolder } from './selectedFolders.ts'
 
 const refuse = (reason: string): never => {
   throw new RpcError(RpcErrorCodes.invalidParams, reason)
 }
 
-/** The Bot's own folder. */
+/** The Bot's own folder, which is there from now on. */
 export async function homeOf({ dataDir }: Brain, botId: string): Promise<string> {
-  const home = join(dataDir, 'bots', botId, 'home')
-  await mkdir(home, { recursive: true })
+  const home = homeFolder(dataDir, botId)
+  await mkdir(home, { recursive: true, mode: 0o700 })
   return home
 }
 
