@@ -2,8 +2,9 @@ import { join } from 'node:path'
 
 import { chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
-import { beginSession, openSession, type Session } from '#platform/agent/session.ts'
 import type { Run } from '#contract/runs/run.ts'
+import { beginSession, openSession, type Session } from '#platform/agent/session.ts'
+import { dropOldest } from '#platform/base/dropOldest.ts'
 import { type ModelMessage, userText } from '#platform/models/message.ts'
 
 import type { Brain } from '../brain.ts'
@@ -32,10 +33,7 @@ export class Sessions {
     const session = await this.#find(file, startsTopic)
     this.#open.delete(file)
     this.#open.set(file, session)
-    for (const oldest of this.#open.keys()) {
-      if (this.#open.size <= MAX_OPEN) break
-      this.#open.delete(oldest)
-    }
+    dropOldest(this.#open, MAX_OPEN)
     const { conversationId, userMessageId, messageId } = run
     const isAsked = userMessageId !== null && input.some(({ source }) => source === userMessageId)
     if (!startsTopic) this.#catchUp(session, conversationId, (isAsked ? userMessageId : messageId) ?? undefined, recall)

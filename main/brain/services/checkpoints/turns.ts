@@ -5,6 +5,7 @@ import type * as z from 'zod'
 import type { ChangesDiff, ChangesLinesSchema } from '#contract/changes/diff.ts'
 import { changedPath } from '#contract/changes/status.ts'
 import type { ChangesTurn, TurnFile } from '#contract/changes/turn.ts'
+import { dropOldest } from '#platform/base/dropOldest.ts'
 import { isInside } from '#platform/base/isInside.ts'
 import { type LineCounts, openComparing } from '#platform/files/compare.ts'
 import type { FileChange } from '#store/files/runFileChangesRepo.ts'
@@ -94,10 +95,7 @@ export class Turns {
     const counted = files.length > 0 ? await this.#comparing.call('count', files, signal) : []
     for (const [index, counts] of counted.entries()) if (counts) this.#known.set(`${missing[index]?.beforeRef}:${missing[index]?.afterRef}`, counts)
     const found = keys.map((key) => (key === undefined ? undefined : this.#known.get(key)))
-    for (const oldest of this.#known.keys()) {
-      if (this.#known.size <= MAX_KNOWN) break
-      this.#known.delete(oldest)
-    }
+    dropOldest(this.#known, MAX_KNOWN)
     return found
   }
 }

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
+import { dropOldest } from '#platform/base/dropOldest.ts'
+
 import type { Brain } from '../../brain.ts'
 import { services as noticesOf } from '../notices/index.ts'
 import type { CommandOrigin } from './command.ts'
@@ -29,10 +31,7 @@ export class BlockedCommands {
   judge(origin: CommandOrigin, line: string, output: string): boolean {
     if (!SIGNS.test(output)) return false
     this.#known.add(JSON.stringify([origin.conversationId, line]))
-    for (const oldest of this.#known) {
-      if (this.#known.size <= MAX_REMEMBERED) break
-      this.#known.delete(oldest)
-    }
+    dropOldest(this.#known, MAX_REMEMBERED)
     const target = blockedPath(output)
     if (target !== undefined) this.#tell(origin, target)
     return !this.#brain.store.settings.get().strictSandbox

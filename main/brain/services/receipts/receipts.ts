@@ -1,6 +1,7 @@
 import { type RunReceipt, RECEIPT_FILES } from '#contract/receipts/receipt.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Run } from '#contract/runs/run.ts'
+import { dropOldest } from '#platform/base/dropOldest.ts'
 
 import type { Brain } from '../../brain.ts'
 import { services as checkpointsOf } from '../checkpoints/index.ts'
@@ -34,10 +35,7 @@ export class Receipts {
     this.#kept.delete(runId)
     const receipt = kept?.fingerprint === fingerprint ? kept.receipt : await this.#build({ ...run, messageId }, rootRunId, signal)
     this.#kept.set(runId, { fingerprint, receipt })
-    for (const oldest of this.#kept.keys()) {
-      if (this.#kept.size <= MAX_KEPT) break
-      this.#kept.delete(oldest)
-    }
+    dropOldest(this.#kept, MAX_KEPT)
     // Memories are reworded and deleted without the run.
     return { ...receipt, ...memoriesOf(store, messageId) }
   }
