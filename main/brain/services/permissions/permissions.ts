@@ -24,7 +24,7 @@ import { checkAnswer, keepAnswer } from './answer.ts'
 import { proposedSite, scopeOf, tellBlockedSite, withSite } from './blockedSites.ts'
 import { Cards } from './cards.ts'
 import { circumstancesOf } from './circumstances.ts'
-import { continuationOf, continueRun } from './continueRun.ts'
+import { continuationOf } from './continuation.ts'
 import { Drafts } from './drafts.ts'
 import { judge } from './judge.ts'
 import { leaveFor } from './leave.ts'
@@ -131,7 +131,7 @@ export class Permissions {
     // One try for each notice.
     if (retry !== undefined && notice.sandbox) noticesOf(this.#brain).tell({ ...notice, sandbox: { ...notice.sandbox, website } })
     const continuation = retry === true && !runs(this.#brain).find(notice.runId) ? continuationOf(this.#brain, notice, words.siteAllowed(website.domain)) : undefined
-    if (continuation) continueRun(this.#brain, continuation)
+    if (continuation) runs(this.#brain).start(continuation)
     return { scope, hasRestarted: continuation !== undefined }
   }
 
@@ -217,7 +217,7 @@ export class Permissions {
   /** Starts a run that goes on with what one was asked about that has ended; false when nothing can. */
   #goOn(card: Approval): boolean {
     const continuation = continuationOf(this.#brain, card)
-    if (continuation) this.#answered.set(continueRun(this.#brain, continuation).id, card)
+    if (continuation) this.#answered.set(runs(this.#brain).start(continuation).id, card)
     return continuation !== undefined
   }
 

@@ -5,9 +5,7 @@ import { userText } from '#platform/models/message.ts'
 
 import type { Brain } from '../../brain.ts'
 import { beginReply } from '../../engine/chatOutlet.ts'
-import type { Run } from '../../engine/run.ts'
 import type { RunRequest } from '../../engine/runContext.ts'
-import { runs } from '../../engine/runs.ts'
 import { calls as words } from '../../words/calls.ts'
 
 /** What would go on with a run that ended before the person decided something for it; nothing when that can't be, or makes no sense by now. */
@@ -32,5 +30,3 @@ export function continuationOf(
     outlet: (record) => beginReply(brain, record, userMessageId === null ? {} : { usage: { chatReplyTo: userMessageId } }),
   }
 }
-
-export const continueRun = (brain: Brain, request: RunRequest): Run => runs(brain).start(request)
