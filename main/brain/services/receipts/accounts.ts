@@ -1,5 +1,6 @@
 import { IdSchema } from '#contract/common/id.ts'
 import { BUDGET_RAISES_MAX } from '#contract/execution/limits.ts'
+import type { DeliveryEvidence } from '#contract/receipts/evidence.ts'
 import { RECEIPT_CHILD_MODELS, RECEIPT_UNCERTAIN, RECEIPT_UNVERIFIED, type RunReceipt } from '#contract/receipts/receipt.ts'
 import type { Run } from '#contract/runs/run.ts'
 import type { ReplyFacts } from '#store/runs/replyFacts.ts'
@@ -39,8 +40,8 @@ export function tasksOf({ runReceipts }: Store, runId: string, rootRunId: string
   }
 }
 
-export function unverifiedOf({ runReceipts }: Store, runId: string, rootRunId: string, plan: ReplyFacts['planAtEnd']): Omit<RunReceipt['unverified'], 'failedCheck'> {
-  const claims = runReceipts.evidence(rootRunId, runId).flatMap((evidence) => (evidence.kind === 'unverified' ? [evidence] : []))
+export function unverifiedOf({ runReceipts }: Store, runId: string, evidence: readonly DeliveryEvidence[], plan: ReplyFacts['planAtEnd']): Omit<RunReceipt['unverified'], 'failedCheck'> {
+  const claims = evidence.filter((each) => each.kind === 'unverified')
   const { open = 0, total = 0 } = (runReceipts.updatedPlan(runId) && plan) || {}
   return {
     items: claims.slice(0, RECEIPT_UNVERIFIED).map(({ label, source }) => ({ label: label.slice(0, 200), source })),

@@ -44,6 +44,7 @@ export class Receipts {
     const { store } = this.#brain
     const { id: runId, messageId, botId, conversationId, groupId, startedAt, finishedAt } = run
     const facts = store.runReceipts.replyFacts(messageId)
+    const evidence = store.runReceipts.evidence(rootRunId, runId)
     const turn = await checkpointsOf(this.#brain).turns.read(runId, signal)
     const { inputs, attachments, images, actions, approvals, codeAnalysis, failedCheck } = activityOf(store, runId)
     const backgroundCommandId = BACKGROUND_TRIGGER.exec(run.triggerKey ?? '')?.[1]
@@ -67,9 +68,9 @@ export class Receipts {
       cost: spendingOf(store, runId, rootRunId),
       model: facts.model,
       ...tasksOf(store, runId, rootRunId),
-      evidence: evidenceOf(store.runReceipts.evidence(rootRunId, runId)),
+      evidence: evidenceOf(evidence),
       ...(facts.outputContinuations !== null && { outputContinuations: facts.outputContinuations }),
-      unverified: { ...unverifiedOf(store, runId, rootRunId, facts.planAtEnd), failedCheck },
+      unverified: { ...unverifiedOf(store, runId, evidence, facts.planAtEnd), failedCheck },
       ...(facts.delivery && { delivery: facts.delivery }),
       ...raiseOf(store, run, rootRunId),
       ...uncertainOf(store, runId),
