@@ -79,9 +79,12 @@ export class Background {
     const ended = command.ended.catch(() => undefined)
     const isOver = new AbortController()
     void ended.then(() => isOver.abort())
-    for (const until = performance.now() + waitMs; performance.now() < until && !isOver.signal.aborted && !signal.aborted;) {
+    const wakes = AbortSignal.any([isOver.signal, signal])
+    for (const until = performance.now() + waitMs; performance.now() < until && !wakes.aborted;) {
       if (serves && job.ports.length > 0) break
-      await sleep(Math.min(until - performance.now(), LOOK_MS), AbortSignal.any([isOver.signal, signal])).catch(() => {})
+      const leftMs = until - performance.now()
+      // Nobody tells when a command begins to serve.
+      await sleep(serves ? Math.min(leftMs, LOOK_MS) : leftMs, wakes).catch(() => {})
     }
     const output = command.output.take().output.trimEnd() || words.nothingNew
     const end = isOver.signal.aborted ? await ended : undefined
