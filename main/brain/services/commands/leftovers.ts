@@ -22,7 +22,9 @@ export class Leftovers {
 
   constructor(brain: Brain) {
     this.#brain = brain
-    const { running, hasUnverified } = { running: brain.store.backgroundCommands.running(), hasUnverified: brain.store.backgroundCommands.hasUnverified() }
+    const { backgroundCommands } = brain.store
+    const running = backgroundCommands.running()
+    const hasUnverified = backgroundCommands.hasUnverified()
     if (hasUnverified) this.#paused = 'retrying'
     this.#checking = running.length > 0 || hasUnverified ? this.#endAll(running).catch((error: unknown) => this.#failed(error)) : Promise.resolve()
     brain.onStop(() => this.#checking)

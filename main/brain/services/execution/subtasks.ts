@@ -200,10 +200,8 @@ export class Subtasks {
     if (result.status === 'aborted') for (const task of this.#startedBy(run)) this.cancel(task)
   }
 
-  #startedBy(run: Run): TaskSummary[] {
-    const { store } = this.#brain
-    const record = store.runs.get(run.id)
-    return store.childTasks.list({ botId: run.botId, conversationId: run.topicId }).items.filter((task) => record && task.parentRunId === record.id && isLive(task))
+  #startedBy({ id, botId, topicId }: Run): TaskSummary[] {
+    return this.#brain.store.childTasks.list({ botId, conversationId: topicId }).items.filter((task) => task.parentRunId === id && isLive(task))
   }
 
   /** What was written last, without what was said on the way. */

@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from 'node:util'
+
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { Bot } from '#contract/bots/bot.ts'
 import type { LiveActivityItem } from '#contract/runtime/liveActivity.ts'
@@ -17,7 +19,7 @@ const MAX_TARGET = 40
 export class Live {
   readonly #brain: Brain
   #timer: NodeJS.Timeout | undefined
-  #told = JSON.stringify({ count: 0, items: [] })
+  #told: { readonly count: number; readonly items: readonly LiveActivityItem[] } = { count: 0, items: [] }
 
   constructor(brain: Brain) {
     this.#brain = brain
@@ -40,11 +42,10 @@ export class Live {
     if (this.#brain.stopping.aborted) return
     const count = this.#brain.store.runs.activeCount()
     const items = count === 0 ? [] : this.#items()
-    const now = JSON.stringify({ count, items })
-    if (now === this.#told) return
-    const { count: before } = JSON.parse(this.#told) as { count: number }
-    this.#told = now
-    if (count !== before) this.#brain.emit('runtime.activeRuns', { count })
+    const before = this.#told
+    if (isDeepStrictEqual({ count, items }, before)) return
+    this.#told = { count, items }
+    if (count !== before.count) this.#brain.emit('runtime.activeRuns', { count })
     this.#brain.emit('runtime.liveActivity', { items })
   }
 
