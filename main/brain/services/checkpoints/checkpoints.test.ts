@@ -44,6 +44,12 @@ async function run(...calls: readonly [tool: string, input: unknown][]): Promise
   return runId ?? ''
 }
 
+/** The thread that looks at folders takes long to start on a busy computer, and commands don't wait for it. */
+async function runFirstCommand(): Promise<void> {
+  const runId = await run(['run_command', { command: 'touch first; rm first' }])
+  await bot.brain.client.call('changes.checkpoints.forRun', { target: target(), runId })
+}
+
 async function restore(runId: string, names?: readonly string[]): Promise<Record<string, FileRestore['items'][number]>> {
   const { client } = bot.brain
   const [head] = await client.call('changes.checkpoints.forRun', { target: target(), runId })
@@ -94,6 +100,7 @@ test('what the person changed since is left alone and told, and what is replaced
 })
 
 test('what a command wrote, moved and removed comes back too', async () => {
+  await runFirstCommand()
   for (const name of ['a', 'b', 'c']) await writeFile(file(name), name)
   const runId = await run(['write_file', { path: 'a', content: 'by the Bot' }], ['run_command', { command: 'echo more >> a; mv b d; rm c; mkdir e; echo > e/f' }])
   const restored = { state: 'restored' }
@@ -103,6 +110,7 @@ test('what a command wrote, moved and removed comes back too', async () => {
 })
 
 test('a file comes back that a tool changed while the changes of a command before it were still being recorded', async () => {
+  await runFirstCommand()
   // What lies deepest is recorded last.
   const deep = 'far/below/a'
   await mkdir(file('far/below'), { recursive: true })
