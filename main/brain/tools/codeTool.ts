@@ -1,7 +1,6 @@
-import * as z from 'zod'
+import type * as z from 'zod'
 
 import type { CodeAnalysis } from '#contract/tools/toolCall.ts'
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
 import type { ToolResult } from '#platform/agent/extension.ts'
 import type { CodeSymbol } from '#platform/code/symbols.ts'
 
@@ -15,8 +14,6 @@ const codeAnalysis: CodeAnalysis = { engine: 'tree-sitter', approximate: true }
 
 /** The names in a file, if it is code. */
 export type Outline = (path: string) => Promise<readonly CodeSymbol[] | undefined>
-
-export const codePath = z.string().min(1).max(MAX_PATH_LENGTH)
 
 /** A tool that finds its way through programs. It is offered once somebody asks for its group. */
 export function defineCodeTool<Schema extends z.ZodType<{ path: string }>>(

@@ -1,10 +1,10 @@
 import * as z from 'zod'
 
 import { IdSchema } from '#contract/common/id.ts'
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
 
 import { services as commandsOf } from '../../services/commands/index.ts'
 import { commands as words } from '../../words/commands.ts'
+import { pathText } from '../pathText.ts'
 import { MAX_COMMAND } from '../run_command/index.ts'
 import { defineTool } from '../tool.ts'
 
@@ -17,7 +17,7 @@ export const tools = {
     description: 'Start a command line in bash that goes on after this call, such as a server or a long build, or stop one by its id. You are told when it ends; until then you can read its log, and write to it with write_stdin. Servers must listen on localhost.',
     schema: z.strictObject({
       command: z.string().trim().min(1).max(MAX_COMMAND).optional(),
-      cwd: z.string().min(1).max(MAX_PATH_LENGTH).optional(),
+      cwd: pathText.optional(),
       stop: IdSchema.optional().describe('The id of a command to stop'),
     }).refine(({ command, stop }) => (command === undefined) !== (stop === undefined), 'Give either command or stop'),
     policy: {

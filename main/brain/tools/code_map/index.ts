@@ -4,12 +4,13 @@ import { join } from 'node:path'
 
 import { CODE_FILES } from '#platform/code/symbols.ts'
 
-import { codePath, defineCodeTool } from '../codeTool.ts'
+import { defineCodeTool } from '../codeTool.ts'
+import { pathText } from '../pathText.ts'
 
 export const tools = {
   code_map: defineCodeTool({
     description: 'Get an overview of the source files below a folder: what each of them defines.',
-    schema: z.strictObject({ path: codePath.default('.') }),
+    schema: z.strictObject({ path: pathText.default('.') }),
   }, async (files, { path }, outline) => {
     const found = await files.findFiles({ path, pattern: CODE_FILES })
     const lines = await Promise.all(found.files.map(async ({ name }) => {

@@ -1,9 +1,8 @@
 import * as z from 'zod'
 
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
-
 import { defineFileTool } from '../fileTool.ts'
 import { parseJsonTextArguments } from '../parseJsonTextArguments.ts'
+import { pathText } from '../pathText.ts'
 
 const edit = { old: z.string(), new: z.string(), replaceAll: z.boolean().optional() }
 
@@ -12,7 +11,7 @@ export const tools = {
     group: 'files',
     description: 'Replace text in a file: old, exactly as the file has it and with enough around it to occur only once, by new. Several edits of one file go together in edits, each with what the file says before all of them.',
     schema: z.strictObject({
-      path: z.string().min(1).max(MAX_PATH_LENGTH),
+      path: pathText,
       old: edit.old.optional(),
       new: edit.new.optional(),
       replaceAll: edit.replaceAll,

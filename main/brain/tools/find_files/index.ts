@@ -1,9 +1,8 @@
 import * as z from 'zod'
 
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
-
 import { files as words } from '../../words/files.ts'
 import { defineFileTool } from '../fileTool.ts'
+import { pathText } from '../pathText.ts'
 
 export const tools = {
   find_files: defineFileTool({
@@ -11,7 +10,7 @@ export const tools = {
     description: 'Find files by name below a folder. The pattern is a part of the name, or a glob such as *.ts or src/**/*.test.ts. Files that Git ignores are left out.',
     schema: z.strictObject({
       pattern: z.string().min(1).max(500),
-      path: z.string().min(1).max(MAX_PATH_LENGTH).default('.'),
+      path: pathText.default('.'),
     }),
     policy: { category: 'list_dir', operation: 'read', wants: ({ path }) => ({ reads: [path] }) },
     attributes: { readOnly: true },

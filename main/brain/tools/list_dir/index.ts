@@ -1,15 +1,14 @@
 import * as z from 'zod'
 
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
-
 import { defineFileTool } from '../fileTool.ts'
+import { pathText } from '../pathText.ts'
 
 export const tools = {
   list_dir: defineFileTool({
     group: 'files',
     description: 'List a folder: its files with their sizes in bytes and the times of their last changes, and its folders, down to the given depth.',
     schema: z.strictObject({
-      path: z.string().min(1).max(MAX_PATH_LENGTH).default('.'),
+      path: pathText.default('.'),
       depth: z.int().min(1).max(3).optional(),
     }),
     policy: { category: 'list_dir', operation: 'read', wants: ({ path }) => ({ reads: [path] }) },

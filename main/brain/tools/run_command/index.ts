@@ -1,10 +1,9 @@
 import * as z from 'zod'
 
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
-
 import { services as checkpointsOf } from '../../services/checkpoints/index.ts'
 import { services as commandsOf } from '../../services/commands/index.ts'
 import { commands as words } from '../../words/commands.ts'
+import { pathText } from '../pathText.ts'
 import { defineTool } from '../tool.ts'
 
 export const MAX_COMMAND = 100_000
@@ -17,7 +16,7 @@ export const tools = {
     description: `Run a command line in bash and wait for its end, ${DEFAULT_SECONDS} seconds at most unless timeout says otherwise. It starts in the main working folder unless cwd names another, can change only the working folders, and finds its input empty. Each call begins with a new shell. For servers and whatever else is to go on, use background_command.`,
     schema: z.strictObject({
       command: z.string().trim().min(1).max(MAX_COMMAND),
-      cwd: z.string().min(1).max(MAX_PATH_LENGTH).optional(),
+      cwd: pathText.optional(),
       outside_sandbox: z.boolean().optional().describe('Ask the person to run it without the sandbox, after that has stopped this same command'),
       timeout: z.number().positive().max(MAX_SECONDS).optional().describe('Seconds'),
     }),

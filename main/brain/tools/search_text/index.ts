@@ -1,9 +1,8 @@
 import * as z from 'zod'
 
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
-
 import { files as words } from '../../words/files.ts'
 import { defineFileTool } from '../fileTool.ts'
+import { pathText } from '../pathText.ts'
 
 export const tools = {
   search_text: defineFileTool({
@@ -11,7 +10,7 @@ export const tools = {
     description: 'Search the lines of the text files below a folder, or of one file, for a regular expression. include is a pattern for the names of the files, matchNames also finds files by name. Files that Git ignores are left out.',
     schema: z.strictObject({
       query: z.string().min(1).max(500),
-      path: z.string().min(1).max(MAX_PATH_LENGTH).default('.'),
+      path: pathText.default('.'),
       include: z.string().min(1).max(500).optional(),
       caseSensitive: z.boolean().optional(),
       matchNames: z.boolean().optional(),

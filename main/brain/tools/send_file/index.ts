@@ -4,17 +4,17 @@ import { basename } from 'node:path'
 import * as z from 'zod'
 
 import { FILE_LIMIT } from '#contract/attachments/limits.ts'
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
 
 import { addToReply } from '../../engine/attachments.ts'
 import { files as words } from '../../words/files.ts'
+import { pathText } from '../pathText.ts'
 import { defineTool } from '../tool.ts'
 
 export const tools = {
   send_file: defineTool({
     group: 'files',
     description: 'Put a file into your reply, so that the person can open and keep it as it is now.',
-    schema: z.strictObject({ path: z.string().min(1).max(MAX_PATH_LENGTH) }),
+    schema: z.strictObject({ path: pathText }),
     policy: { category: 'read_file', operation: 'send', wants: ({ path }) => ({ reads: [path] }) },
     attributes: { readOnly: true },
   }, (brain, run) => async ({ path: wanted }, { leave }) => {

@@ -1,16 +1,16 @@
 import * as z from 'zod'
 
 import { DigestSchema } from '#contract/common/digest.ts'
-import { MAX_PATH_LENGTH } from '#contract/common/path.ts'
 
 import { defineFileTool } from '../fileTool.ts'
+import { pathText } from '../pathText.ts'
 
 export const tools = {
   write_file: defineFileTool({
     group: 'files',
     description: 'Write a text file, with the folders that it needs. It replaces the whole of a file that is there; to change a part, use edit_file. With expectedHash it is written only while the file has this SHA-256 digest, and with null only while there is no file.',
     schema: z.strictObject({
-      path: z.string().min(1).max(MAX_PATH_LENGTH),
+      path: pathText,
       content: z.string().max(64 * 1024 * 1024),
       expectedHash: DigestSchema.nullable().optional(),
     }),
