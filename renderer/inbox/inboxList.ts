@@ -3,6 +3,7 @@ import { splitInboxCursor } from '#contract/inbox/cursor.ts'
 import type { InboxCounts, InboxItem } from '#contract/inbox/item.ts'
 
 import { type BrainPeer, isDisconnected } from '../base/rpc.ts'
+import { readUpTo } from '../base/stores/readUpTo.ts'
 import { Store } from '../base/stores/store.ts'
 import { keepEqual } from '../base/stores/unchanged.ts'
 import { type InboxFilter, kindsOf } from './filters.ts'
@@ -113,7 +114,10 @@ export class InboxList extends Store<InboxState> {
     const { signal } = this.#over
     try {
       const length = Math.max(PAGE, this.getSnapshot().items.filter(({ isOver }) => !isOver).length)
-      const [counts, listed] = await Promise.all([this.#peer.call('inbox.counts', {}, { signal }), this.#readFirst(length, signal)])
+      const [counts, listed] = await Promise.all([
+        this.#peer.call('inbox.counts', {}, { signal }),
+        readUpTo<InboxItem>(length, (last, limit) => this.#read(last?.cursor, limit, signal)),
+      ])
       if (signal.aborted) return
       this.#take(listed, length)
       this.patch({ counts: keepEqual(this.getSnapshot().counts, counts), loading: false, error: false })
@@ -143,17 +147,6 @@ export class InboxList extends Store<InboxState> {
       items: kept.every((shown, index) => shown.item === items[index]?.item && shown.isOver === items[index]?.isOver) ? items : kept,
       news: added.filter(({ cursor }) => compareCursors(cursor, first) < 0),
     })
-  }
-
-  async #readFirst(length: number, signal: AbortSignal): Promise<InboxItem[]> {
-    const found: InboxItem[] = []
-    while (found.length < length) {
-      const limit = Math.min(200, length - found.length)
-      const page = await this.#read(found.at(-1)?.cursor, limit, signal)
-      found.push(...page)
-      if (page.length < limit) break
-    }
-    return found
   }
 
   /** The brain lists all kinds or one. */
