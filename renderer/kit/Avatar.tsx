@@ -6,7 +6,7 @@ import styles from './Avatar.module.css'
 import { type AvatarEyes, avatarEyes, avatarPaths, type AvatarShape, avatarShapes, type AvatarState } from './avatarPaths.ts'
 import { keepBlinking, StillAvatars } from './blinking.ts'
 import { classes } from './classes.ts'
-import { type AvatarColor, avatarColors } from './tones.ts'
+import { type AvatarColor, botColor } from './tones.ts'
 
 export interface AvatarLook {
   shape: AvatarShape
@@ -68,7 +68,7 @@ export function botAvatarLook(bot: StoredLook | undefined, unknown = false): Ava
   if (!bot && unknown) return { shape: 'circle', color: 'gray', eyes: 'sleepy' }
   return {
     shape: avatarShapes.find((shape) => shape === bot?.avatarShape) ?? 'blob',
-    color: avatarColors.find((color) => color === bot?.avatarColor) ?? 'violet',
+    color: botColor(bot?.avatarColor),
     eyes: avatarEyes.find((eyes) => eyes === bot?.avatarEyes) ?? 'marks',
   }
 }

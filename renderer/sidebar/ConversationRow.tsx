@@ -9,7 +9,7 @@ import { listTime, messageDateTime } from '../common/timeLabels.ts'
 import { classes } from '../kit/classes.ts'
 import { Icon } from '../kit/Icon.tsx'
 import { StatusDot } from '../kit/StatusDot.tsx'
-import { avatarColors } from '../kit/tones.ts'
+import { botColor } from '../kit/tones.ts'
 import styles from './ConversationRow.module.css'
 
 /** Where a menu was asked for. */
@@ -33,7 +33,7 @@ export interface ConversationRowProps {
 
 export function ConversationRow({ entry, selected, language, t, avatar, work, onOpen, onMenu }: ConversationRowProps) {
   const { key, name, unread, pinned, main, time, preview, failed } = entry
-  const color = key.startsWith('group:') ? 'teal' : (avatarColors.find((known) => known === entry.avatar?.color) ?? 'violet')
+  const color = key.startsWith('group:') ? 'teal' : botColor(entry.avatar?.color)
   const style: CSSProperties & { '--row-ink': string } = { '--row-ink': `var(--ink-${color})` }
   const isNew = unread && !selected
   const pressKey = (event: KeyboardEvent<HTMLButtonElement>): void => {
