@@ -3,10 +3,10 @@ import { useEffect, useRef } from 'react'
 import { RpcError } from '#contract/rpc/errors.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
-import { useNavigation } from '../../base/navigation.ts'
-import { requirePeer, useRpc } from '../../base/rpc.ts'
-import { actionError } from '../../common/actionError.ts'
-import { type Action, useAction } from '../../common/useAction.ts'
+import { useNavigation } from '../base/navigation.ts'
+import { requirePeer, useRpc } from '../base/rpc.ts'
+import { actionError } from './actionError.ts'
+import { type Action, useAction } from './useAction.ts'
 
 const LIMIT_MS = 15_000
 
