@@ -15,10 +15,10 @@ export function withNewest(known: readonly Message[], newest: readonly Message[]
   return keepRecords(known, [...older, ...newest.map((message) => furtherOf(byId.get(message.id), message))], ({ id }) => id)
 }
 
-/** Of a reply that is being written whichever copy has come further. */
-function furtherOf(known: Message | undefined, read: Message): Message {
-  const isAhead = read.status === 'streaming' && known?.status === 'streaming' && known.content.length > read.content.length
-  return isAhead && known.content.startsWith(read.content) ? preserveLiveReply(read, known) : read
+/** A message as the brain has it now; of a reply that is being written the page may be further. */
+export function furtherOf(known: Message | undefined, read: Message): Message {
+  const isLive = read.status === 'streaming' && known?.status === 'streaming' && known.content.startsWith(read.content)
+  return isLive ? preserveLiveReply(read, known) : read
 }
 
 /** A reply with the next piece of its text. What came before a new part was only said on the way. */
@@ -29,7 +29,7 @@ export function appendReplyDelta(message: Message, { text, newReply }: { text: s
 }
 
 /** The record that takes a live reply's place, with the text that the page has of it. */
-export function preserveLiveReply(record: Message, live: Message): Message {
+function preserveLiveReply(record: Message, live: Message): Message {
   const { progressTextStart } = recordedFacts(live)
   const usage = typeof progressTextStart === 'number' ? { ...recordedFacts(record), progressTextStart } : record.usage
   return { ...record, content: live.content, usage }

@@ -13,7 +13,7 @@ import { keepEqual } from '../../base/stores/unchanged.ts'
 import type { Outgoing } from '../../common/composerDrafts.ts'
 import { failureCode } from '../../common/failureText.ts'
 import { addToRun, filesOf, ownMessage, type SendMode } from './delivery.ts'
-import { appendReplyDelta, preserveLiveReply, withNewest } from './history.ts'
+import { appendReplyDelta, furtherOf, withNewest } from './history.ts'
 import { type Piece, Pieces } from './pieces.ts'
 import { chatReadCache } from './readCache.ts'
 import { type ChatSnapshot, type ChatTarget, newChat } from './snapshot.ts'
@@ -321,12 +321,10 @@ export class ChatSession extends Store<ChatSnapshot> {
     return topicId === undefined ? this.#sending.size > 0 : conversationId === topicId
   }
 
-  /** A message as the brain has it now; of a reply that is being written the page may be further. */
   #receive(message: Message): void {
     this.#pieces.flush()
     const known = this.getSnapshot().messages.find(({ id }) => id === message.id)
-    const isLive = message.status === 'streaming' && known?.status === 'streaming' && known.content.startsWith(message.content)
-    this.#put(isLive ? preserveLiveReply(message, known) : message)
+    this.#put(furtherOf(known, message))
   }
 
   #put(message: Message): void {
