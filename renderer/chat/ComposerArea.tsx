@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
+import type { ModelInfo } from '#contract/providers/model.ts'
 
 import { useStore } from '../base/stores/store.ts'
 import { useComposerDrafts } from '../common/composerDrafts.ts'
@@ -13,7 +14,6 @@ import { useMessageScene } from '../messages/scene.ts'
 import type { Selection } from './actions/selection.ts'
 import { SelectionBar } from './actions/SelectionBar.tsx'
 import styles from './ComposerArea.module.css'
-import { useModels } from './controls/useModels.ts'
 import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
 import type { ChatFolders } from './folders/useChatFolders.ts'
 import { requestErrorText } from './requestErrorText.ts'
@@ -24,6 +24,8 @@ export interface ComposerAreaProps {
   chat: Chat
   draftKey: string
   selection: Selection
+  /** Those that can answer at the moment, as far as they are known. */
+  models: readonly ModelInfo[]
   /** The Bot waits for an answer: what is sent meanwhile comes after it. */
   isWaiting: boolean
   /** What a new topic will work in. */
@@ -34,7 +36,7 @@ export interface ComposerAreaProps {
 const LATER: readonly ChatAdditionMode[] = ['followUp']
 
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat: { source, controller }, draftKey, selection, isWaiting, folders }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat: { source, controller }, draftKey, selection, models, isWaiting, folders }: ComposerAreaProps) {
   const t = useT()
   const drafts = useComposerDrafts()
   const { openModels } = useMessageScene()
@@ -56,7 +58,7 @@ export function ComposerArea({ bot, chat: { source, controller }, draftKey, sele
     if (!(await controller?.send(outgoing, isWaiting || bot.category === 'image' ? 'queue' : mode))) drafts.giveBack(draftKey, outgoing)
   }
   const model = topic?.modelOverride ?? { provider: bot.modelProvider, id: bot.modelId }
-  const known = useModels()?.find(({ provider, id }) => provider === model.provider && id === model.id)
+  const known = models.find(({ provider, id }) => provider === model.provider && id === model.id)
   const needsOtherModel = requestError && ['no_model', 'quota_exhausted', 'image_unsupported', 'scanned_pdf_unsupported'].includes(requestError.code)
   return (
     <footer className={styles['area']}>

@@ -10,6 +10,7 @@ import { ChangesPane } from '../changes/ChangesPane.tsx'
 import { ChangesLinkContext } from '../changes/source/link.ts'
 import { useChatChanges } from '../changes/source/useChatChanges.ts'
 import { useComposerDrafts } from '../common/composerDrafts.ts'
+import { useCatalog } from '../common/useCatalog.ts'
 import { TasksButton } from '../execution/TasksButton.tsx'
 import { TasksPane } from '../execution/TasksPane.tsx'
 import { useTopicExecution } from '../execution/topicExecution.ts'
@@ -45,6 +46,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const conversationId = useStore(source, (state) => state.conversationId)
   const busy = useStore(source, ({ pending, runId }) => pending || runId !== undefined)
   const live = useLocalActivity(bot.id)
+  const catalog = useCatalog()
   const isWaiting = useStore(live ?? noActivity, ({ approvals }) =>
     approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
   )
@@ -110,7 +112,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} /> : pane.open && <SidePane pane={pane} slots={slots} />}
           >
             <div ref={screen} className={styles['screen']}>
-              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} folders={folders} folderRequest={folderRequest}>
+              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} catalog={catalog} folders={folders} folderRequest={folderRequest}>
                 {tasksButton}
               </DirectHeader>
               <MessageActionsContext value={actions}>
@@ -118,7 +120,15 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                   <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
                 </ChangesLinkContext>
               </MessageActionsContext>
-              <ComposerArea bot={bot} chat={chat} draftKey={draftKey} selection={selection} isWaiting={isWaiting} folders={isNew ? folders : undefined} />
+              <ComposerArea
+                bot={bot}
+                chat={chat}
+                draftKey={draftKey}
+                selection={selection}
+                models={catalog.models}
+                isWaiting={isWaiting}
+                folders={isNew ? folders : undefined}
+              />
             </div>
           </SplitPane>
         </MessageStateContext>

@@ -5,12 +5,12 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
+import type { Catalog } from '../common/useCatalog.ts'
 import { useTopicArchive } from '../common/useTopicArchive.ts'
 import { FolderPicker } from '../folders/FolderPicker.tsx'
 import { ChatHeader } from './ChatHeader.tsx'
 import { AutoApproveControl } from './controls/AutoApproveControl.tsx'
 import { ModelOverrideControl } from './controls/ModelOverrideControl.tsx'
-import { useModels } from './controls/useModels.ts'
 import type { ChatFolders } from './folders/useChatFolders.ts'
 import type { Chat } from './session/useChat.ts'
 import { TopicMenu } from './TopicMenu.tsx'
@@ -20,6 +20,7 @@ export interface DirectHeaderProps {
   chat: Chat
   /** The Bot waits for an answer. */
   isWaiting: boolean
+  catalog: Catalog
   folders: ChatFolders
   /** Asks for the folders to be opened, whenever it changes. */
   folderRequest: number
@@ -28,10 +29,9 @@ export interface DirectHeaderProps {
 }
 
 /** What a conversation with one Bot has in its header. */
-export function DirectHeader({ bot, chat, isWaiting, folders, folderRequest, children }: DirectHeaderProps) {
+export function DirectHeader({ bot, chat, isWaiting, catalog, folders, folderRequest, children }: DirectHeaderProps) {
   const { peer } = useRpc()
   const { botPanel, navigate, openBotPanel, closeBotPanel } = useNavigation()
-  const models = useModels()
   const { busy: isArchiving, archive } = useTopicArchive(bot.id)
   const { conversationId, topic, isBusy, isEmpty } = useStore(chat.source, (state) => ({
     conversationId: state.conversationId,
@@ -40,7 +40,7 @@ export function DirectHeader({ bot, chat, isWaiting, folders, folderRequest, chi
     isEmpty: state.messages.length === 0,
   }))
   const panelOpen = botPanel?.botId === bot.id
-  const canChangeModel = topic && !topic.readOnly && bot.kind !== 'agent' && bot.category === 'chat' && models !== undefined
+  const canChangeModel = topic && !topic.readOnly && bot.kind !== 'agent' && bot.category === 'chat' && !catalog.loading
   return (
     <ChatHeader
       name={bot.name}
@@ -60,7 +60,7 @@ export function DirectHeader({ bot, chat, isWaiting, folders, folderRequest, chi
                 <ModelOverrideControl
                   key={topic.id}
                   kind="topic"
-                  models={models}
+                  models={catalog.models}
                   override={topic.modelOverride}
                   disabled={!peer}
                   save={(override) => requirePeer(peer).call('chat.topicModel.set', { conversationId: topic.id, override })}
