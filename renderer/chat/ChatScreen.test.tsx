@@ -6,6 +6,7 @@ import type { Message } from '#contract/chat/message.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
 import type { BrainPeer } from '../base/rpc.ts'
+import { exampleTask } from '../execution/exampleExecution.ts'
 import { draw } from '../markdown/draw.tsx'
 
 vi.mock(import('../markdown/draw.tsx'), { spy: true })
@@ -142,4 +143,19 @@ test('news of another Bot draws no reply of the open conversation again', async 
   brain.emit('bots.changed', { botId: rosa.id, reason: 'updated' })
   await expect.element(page.getByRole('navigation').getByRole('button', { name: 'Rosalie' })).toBeVisible()
   expect(vi.mocked(draw)).toHaveBeenCalledTimes(drawn)
+})
+
+test('the pane beside a conversation gets wider at a press also when its edge was moved, and then as wide as it was', async () => {
+  const { brain } = await showApp({}, (starting) => starting.handle('chat.history', () => longTopic.slice(0, 1)))
+  await expect.element(line(0)).toBeVisible()
+  brain.emit('execution.task.changed', exampleTask(1, 'Look around', { botId: vesk.id, conversationId: vesk.id }))
+  await page.getByRole('button', { name: 'Tasks' }).click()
+  const edge = page.getByRole('separator')
+  edge.element().focus()
+  await userEvent.keyboard('{ArrowLeft}')
+  await expect.element(edge).toHaveAttribute('aria-valuenow', '436')
+  await page.getByRole('button', { name: 'Make wider' }).click()
+  await expect.element(edge).toHaveAttribute('aria-valuenow', '720')
+  await page.getByRole('button', { name: 'Make narrower' }).click()
+  await expect.element(edge).toHaveAttribute('aria-valuenow', '436')
 })

@@ -34,8 +34,7 @@ import { useDraftKey } from './useDraftKey.ts'
 import { usePane } from './usePane.ts'
 import { userBubbleStyle } from './userBubble.ts'
 
-const PANE_WIDTH = 420
-const WIDE_PANE = 720
+const paneWidths = { narrow: 420, wide: 720 }
 
 /** A conversation with one Bot. What changes with every piece of a reply is followed further down, by whoever shows it. */
 export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
@@ -52,7 +51,8 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   )
   const pane = usePane(bot.id)
   const execution = useTopicExecution(bot.id, conversationId)
-  const [width, setWidth] = useState<number>()
+  const [widths, setWidths] = useState(paneWidths)
+  const breadth = pane.wide ? 'wide' : 'narrow'
   const changes = useChatChanges(pane)
   const beginning = useStore(source, (state) => state.beginning)
   const isNew = useStore(source, (state) => state.historyReady && state.conversationId === undefined)
@@ -107,8 +107,8 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
         <MessageStateContext value={state}>
           <SplitPane
             label={t('sidePane.edge')}
-            size={width ?? (pane.wide ? WIDE_PANE : PANE_WIDTH)}
-            onSizeChange={setWidth}
+            size={widths[breadth]}
+            onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
             pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} /> : pane.open && <SidePane pane={pane} slots={slots} />}
           >
             <div ref={screen} className={styles['screen']}>
