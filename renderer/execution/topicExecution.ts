@@ -8,6 +8,7 @@ import type { TodoItem, TodoPlan } from '#contract/execution/todo.ts'
 
 import { type BrainPeer, requirePeer, useRpc } from '../base/rpc.ts'
 import { Store } from '../base/stores/store.ts'
+import { compareText } from '../common/compareText.ts'
 
 const LIMIT_MS = 10_000
 const PAGE = 25
@@ -150,12 +151,12 @@ export class TopicExecution extends Store<ExecutionState> {
       if (task.version >= (this.#tasks.get(task.id)?.version ?? 0)) this.#tasks.set(task.id, task)
     }
     const shown = [...this.#tasks.values()].filter(({ archivedAt, deletedAt }) => !archivedAt && !deletedAt)
-    this.patch({ tasks: shown.sort((one, other) => compare(other.createdAt, one.createdAt)).slice(0, MAX_TASKS) })
+    this.patch({ tasks: shown.sort((one, other) => compareText(other.createdAt, one.createdAt)).slice(0, MAX_TASKS) })
   }
 
   #takeCommands(commands: readonly BackgroundCommand[]): void {
     for (const command of commands) this.#commands.set(command.id, command)
-    const newest = [...this.#commands.values()].sort((one, other) => compare(other.startedAt, one.startedAt) || compare(other.id, one.id))
+    const newest = [...this.#commands.values()].sort((one, other) => compareText(other.startedAt, one.startedAt) || compareText(other.id, one.id))
     const ended = newest.filter(({ status }) => status !== 'running')
     for (const { id } of ended.slice(Math.max(0, MAX_COMMANDS - newest.length + ended.length))) this.#commands.delete(id)
     this.patch({ commands: newest.filter(({ id }) => this.#commands.has(id)) })
@@ -165,8 +166,6 @@ export class TopicExecution extends Store<ExecutionState> {
 /** There is something to show. */
 export const hasWork = ({ plan, tasks, commands }: ExecutionState): boolean =>
   tasks.length > 0 || commands.length > 0 || (plan !== undefined && (plan.items.length > 0 || plan.goal !== ''))
-
-const compare = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0)
 
 /** Nothing without a topic: a conversation that hasn't begun has no tasks. */
 export function useTopicExecution(botId: string, conversationId: string | undefined): TopicExecution | undefined {

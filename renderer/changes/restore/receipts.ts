@@ -1,6 +1,8 @@
 import type { FileRestore } from '#contract/changes/checkpoint.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
+import { compareText } from '../../common/compareText.ts'
+
 const MAX_HELD = 100
 
 /** Newest first; of one restore what was told last. */
@@ -10,8 +12,7 @@ export function mergeRestoreReceipts(held: readonly FileRestore[], incoming: rea
     const known = byId.get(receipt.id)
     if (!known || known.updatedAt <= receipt.updatedAt) byId.set(receipt.id, receipt)
   }
-  const order = (one: string, other: string): number => (one < other ? 1 : one > other ? -1 : 0)
-  return [...byId.values()].sort((one, other) => order(one.createdAt, other.createdAt) || order(one.id, other.id)).slice(0, MAX_HELD)
+  return [...byId.values()].sort((one, other) => compareText(other.createdAt, one.createdAt) || compareText(other.id, one.id)).slice(0, MAX_HELD)
 }
 
 export const isSettled = ({ state }: FileRestore): boolean => state !== 'intent' && state !== 'running'

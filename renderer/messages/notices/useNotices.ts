@@ -4,6 +4,7 @@ import type { Message } from '#contract/chat/message.ts'
 import type { ChatNotice } from '#contract/notices/notice.ts'
 
 import { useRpc } from '../../base/rpc.ts'
+import { compareText } from '../../common/compareText.ts'
 import { NO_NOTICES, type PlacedNotices, placeNotices } from './placedNotices.ts'
 
 const MAX_NOTICES = 200
@@ -18,7 +19,7 @@ function useChatNotices(conversationId: string | undefined): readonly ChatNotice
     const known = new Map<string, ChatNotice>()
     const publish = (): void => {
       if (reading.signal.aborted) return
-      const notices = [...known.values()].sort((one, other) => compare(one.createdAt, other.createdAt) || compare(one.id, other.id))
+      const notices = [...known.values()].sort((one, other) => compareText(one.createdAt, other.createdAt) || compareText(one.id, other.id))
       setRead({ conversationId, notices: notices.slice(-MAX_NOTICES) })
     }
     const unsubscribe = peer.on('chat.notice', (notice) => {
@@ -40,8 +41,6 @@ function useChatNotices(conversationId: string | undefined): readonly ChatNotice
   }, [peer, conversationId])
   return read && read.conversationId === conversationId ? read.notices : NO_NOTICES.all
 }
-
-const compare = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0)
 
 /** Where a conversation's notices stand among its messages. */
 export function usePlacedNotices(conversationId: string | undefined, messages: readonly Message[], complete: boolean): PlacedNotices {
