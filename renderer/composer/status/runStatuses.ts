@@ -4,7 +4,7 @@ import type { Payload } from '#contract/rpc/tables.ts'
 import { perPeer } from '../../base/stores/perPeer.ts'
 import { Store } from '../../base/stores/store.ts'
 
-type RunStatus = Payload<Events, 'chat.status'>
+export type RunStatus = Payload<Events, 'chat.status'>
 
 const MAX_RUNS = 128
 
