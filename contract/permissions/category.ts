@@ -21,7 +21,7 @@ export const CategorySchema = z.enum([
 export type Category = z.infer<typeof CategorySchema>
 
 const managerCategories: ReadonlySet<string> = new Set(VESK_MANAGER_CATEGORIES)
-export const isVeskManagerCategory = (category: string) => managerCategories.has(category)
+export const isVeskManagerCategory = (category: string): category is (typeof VESK_MANAGER_CATEGORIES)[number] => managerCategories.has(category)
 
 export const LevelSchema = z.enum(['never', 'ask', 'always'])
 export type Level = z.infer<typeof LevelSchema>

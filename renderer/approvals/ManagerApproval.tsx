@@ -29,7 +29,7 @@ export function ManagerApproval({ approval, refresh, inbox }: RequestProps) {
       {!inbox && <CardHeader icon={icons[category] ?? 'users'} title={title} />}
       {lead && <p className={styles['note']}>{lead}</p>}
       <Facts approval={approval} facts={facts} />
-      {canRemember && isManagerCategory(category) && (
+      {canRemember && isVeskManagerCategory(category) && (
         <label className={styles['check']}>
           <input type="checkbox" checked={remember} disabled={answering.busy} onChange={({ target }) => setRemember(target.checked)} />
           {t(`approval.veskRemember.${category}`)}
@@ -43,6 +43,3 @@ export function ManagerApproval({ approval, refresh, inbox }: RequestProps) {
     </>
   )
 }
-
-type ManagerCategory = 'bot_management' | 'work_dispatch' | 'vesk_repair' | 'settings_change'
-const isManagerCategory = (category: string): category is ManagerCategory => isVeskManagerCategory(category)
