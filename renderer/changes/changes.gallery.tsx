@@ -1,13 +1,13 @@
 import { useState } from 'react'
 
 import { RpcContext } from '../base/rpc.ts'
+import styles from '../gallery/sidePane.module.css'
 import { Button } from '../kit/Button.tsx'
 import { SidePane } from '../sidePane/SidePane.tsx'
 import { useSidePane } from '../sidePane/useSidePane.ts'
 import { TurnCard } from './cards/TurnCard.tsx'
 import { ChangesPane } from './ChangesPane.tsx'
 import { exampleChanges, exampleLargeRun, exampleRun } from './exampleChanges.ts'
-import styles from './gallery.module.css'
 import { ChangesLinkContext } from './source/link.ts'
 import { useChatChanges } from './source/useChatChanges.ts'
 

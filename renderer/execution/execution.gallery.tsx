@@ -1,11 +1,11 @@
 import { useState } from 'react'
 
 import { RpcContext } from '../base/rpc.ts'
+import styles from '../gallery/sidePane.module.css'
 import { useWords } from '../gallery/useWords.ts'
 import { SidePane } from '../sidePane/SidePane.tsx'
 import { useSidePane } from '../sidePane/useSidePane.ts'
 import { exampleCommand, exampleExecution, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
-import styles from './gallery.module.css'
 import { TasksButton } from './TasksButton.tsx'
 import { TasksPane } from './TasksPane.tsx'
 import { useTopicExecution } from './topicExecution.ts'
