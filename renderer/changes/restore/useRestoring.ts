@@ -3,15 +3,14 @@ import { useContext, useEffect, useMemo } from 'react'
 import type { ChangesTarget } from '#contract/changes/target.ts'
 
 import { useRpc } from '../../base/rpc.ts'
-import { type Readable, useStore } from '../../base/stores/store.ts'
+import { Store, useStore } from '../../base/stores/store.ts'
 import { useT } from '../../kit/texts.ts'
 import type { FileSelection } from '../list/FileList.tsx'
 import { RestoreRequestsContext } from './requests.ts'
 import { Restoring } from './restoring.ts'
 import { restorablePaths, restoreObstacle } from './selection.ts'
 
-const none = {}
-const nothing: Readable<Partial<ReturnType<Restoring['getSnapshot']>>> = { getSnapshot: () => none, subscribe: () => () => {} }
+const nothing = new Store<Partial<ReturnType<Restoring['getSnapshot']>>>({})
 
 /** Which of a run's files can be taken back, and which of them the person chose. */
 export function useRestoring({ conversationKey, topicId }: ChangesTarget, runId: string, paths: readonly string[], running: boolean) {

@@ -6,7 +6,7 @@ import type { Translator } from '#contract/text/translator.ts'
 
 import type { RunActivity } from '../../activity/localActivity.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
-import { type Readable, useStore } from '../../base/stores/store.ts'
+import { type Readable, Store, useStore } from '../../base/stores/store.ts'
 import { directDraftKey, useComposerDrafts } from '../../common/composerDrafts.ts'
 import { useAction } from '../../common/useAction.ts'
 import { useNow } from '../../common/useNow.ts'
@@ -21,8 +21,7 @@ export interface AdditionStatusProps {
   live?: Readable<{ runActivity?: RunActivity | undefined }> | undefined
 }
 
-const nothing = {}
-const idle: Readable<{ runActivity?: RunActivity | undefined }> = { getSnapshot: () => nothing, subscribe: () => () => {} }
+const idle = new Store<{ runActivity?: RunActivity | undefined }>({})
 
 /** Below a message that was written during a reply: whether the Bot has it, and what can still be changed about that. */
 export function AdditionStatus(props: AdditionStatusProps) {

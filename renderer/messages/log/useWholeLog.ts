@@ -23,7 +23,8 @@ export function useWholeLog(runId: string, toolCallId: string | undefined): Whol
   const { peer } = useRpc()
   const [log, setLog] = useState(nothing)
   useEffect(() => {
-    const { signal, abort } = lifetime()
+    const reading = new AbortController()
+    const { signal } = reading
     const readAll = async (): Promise<void> => {
       let read = nothing
       try {
@@ -41,12 +42,7 @@ export function useWholeLog(runId: string, toolCallId: string | undefined): Whol
       }
     }
     void readAll()
-    return abort
+    return () => reading.abort()
   }, [peer, runId, toolCallId])
   return log
-}
-
-function lifetime(): { signal: AbortSignal; abort: () => void } {
-  const controller = new AbortController()
-  return { signal: controller.signal, abort: () => controller.abort() }
 }
