@@ -68,3 +68,13 @@ test('a restore that was refused leaves the person free to choose again', async 
   expect(asked.map(({ itemIds }) => itemIds.length)).toEqual([2, 1])
   expect(asked[1]?.requestId).not.toBe(asked[0]?.requestId)
 })
+
+test('a restore is not lost that the person asks for while the checkpoints are being read again', async () => {
+  const { asked, begin } = await open(() => 'done')
+  const { restoring } = await begin()
+  const reading = restoring.reload()
+  await restoring.restore(['/a/one'])
+  await reading
+  expect(asked).toMatchObject([{ itemIds: [id(10)] }])
+  expect(restoring.getSnapshot()).toMatchObject({ pending: undefined, outcome: { state: 'done' }, isWorking: false })
+})

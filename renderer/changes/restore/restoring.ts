@@ -146,8 +146,7 @@ export class Restoring extends Store<RestoringState> {
   /** One thing at a time. */
   async #work(restore: (target: ChangesTarget, signal: AbortSignal) => Promise<FileRestore | undefined>): Promise<void> {
     const { signal } = this.#lifetime
-    const { isWorking, isReading } = this.getSnapshot()
-    if (isWorking || isReading || signal.aborted) return
+    if (this.getSnapshot().isWorking || signal.aborted) return
     this.patch({ isWorking: true, error: undefined })
     try {
       const receipt = await restore(this.#target(), signal)
