@@ -1,6 +1,4 @@
 import type { Message } from '#contract/chat/message.ts'
-import type { Events } from '#contract/events.ts'
-import type { Payload } from '#contract/rpc/tables.ts'
 
 import { startModelServer, testModel, type ModelServer } from '../../test/modelServer.ts'
 import type { Parts } from './runtime.ts'
@@ -33,10 +31,7 @@ export async function startTestBot(parts?: Partial<Parts>): Promise<TestBot> {
     server,
     dataDir: folder.path,
     async ask(text) {
-      const ended = new Promise<Payload<Events, 'chat.done'> | Payload<Events, 'chat.error'>>((resolve) => {
-        client.on('chat.done', resolve)
-        client.on('chat.error', resolve)
-      })
+      const ended = Promise.race([brain.next('chat.done'), brain.next('chat.error')])
       const { assistantMessageId } = await client.call('chat.send', { botId: id, text })
       await ended
       const reply = (await client.call('chat.history', { botId: id })).find((message) => message.id === assistantMessageId)

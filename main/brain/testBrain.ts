@@ -9,6 +9,7 @@ import { Methods } from '#contract/methods.ts'
 import type { KeepAwakeRequest, RoutineControl } from '#contract/routines/power.ts'
 import { createPeer, type Peer } from '#contract/rpc/peer.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
+import type { Name, Payload } from '#contract/rpc/tables.ts'
 
 import { allowedFile } from '../host/opening/allowedFile.ts'
 import type { Logger } from '../log/logger.ts'
@@ -29,6 +30,8 @@ export interface TestBrain {
   readonly awake: readonly KeepAwakeRequest[]
   /** The folders that the person picks next; none when there are no more. */
   readonly picks: string[]
+  /** The next event of this name that matches. */
+  next<Event extends Name<Events>>(event: Event, matches?: (payload: Payload<Events, Event>) => boolean): Promise<Payload<Events, Event>>
   stop(): Promise<void>
 }
 
@@ -71,7 +74,18 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
     client.dispose()
     desktop[Symbol.dispose]()
   }
-  return { client, runtime, log, awake: desktop.awake, picks: desktop.picks, stop: () => (stopping ??= stop()) }
+  return {
+    client, runtime, log, awake: desktop.awake, picks: desktop.picks,
+    next: (event, matches = () => true) =>
+      new Promise((resolve) => {
+        const unsubscribe = client.on(event, (payload) => {
+          if (!matches(payload)) return
+          unsubscribe()
+          resolve(payload)
+        })
+      }),
+    stop: () => (stopping ??= stop()),
+  }
 }
 
 /** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */

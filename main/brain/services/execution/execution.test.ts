@@ -2,8 +2,6 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
-import type { Events } from '#contract/events.ts'
-import type { Name, Payload } from '#contract/rpc/tables.ts'
 import { DEFAULT_EXECUTION_LIMITS } from '#contract/execution/limits.ts'
 import { openStore } from '#store/store.ts'
 
@@ -26,14 +24,6 @@ afterEach(async () => {
   await bot[Symbol.asyncDispose]()
 })
 
-const next = <Event extends Name<Events>>(event: Event, matches: (payload: Payload<Events, Event>) => boolean = () => true): Promise<Payload<Events, Event>> =>
-  new Promise((resolve) => {
-    const stop = brain.client.on(event, (payload) => {
-      if (!matches(payload)) return
-      stop()
-      resolve(payload)
-    })
-  })
 const history = () => brain.client.call('chat.history', { botId: bot.id })
 const restart = async (): Promise<void> => {
   await brain.stop()
@@ -71,7 +61,7 @@ test('a question waits for the person over a restart, and its answer lets the Bo
 
   await restart()
   server.answer = (request) => [lastText(request)]
-  const done = next('chat.done')
+  const done = brain.next('chat.done')
   await brain.client.call('execution.question.answer', { messageId: asked.id, reply: { optionId: 'blue' } })
   await done
   expect((await history()).slice(-3)).toMatchObject([
@@ -87,13 +77,13 @@ test('work that a restart cut off goes on once when the person wants it, and a f
     yield 'Half'
     await new Promise(() => {})
   }
-  const begun = next('chat.delta')
+  const begun = brain.next('chat.delta')
   const { runId, conversationId } = await brain.client.call('chat.send', { botId: bot.id, text: 'Write' })
   await begun
   await restart()
   expect((await history()).at(-1)).toMatchObject({ status: 'aborted', usage: { stopReason: 'interrupted' } })
   server.answer = () => ({ status: 401, message: 'No' })
-  const failed = next('chat.error')
+  const failed = brain.next('chat.error')
   const cut = { botId: bot.id, conversationId: conversationId ?? '', runId }
   const resumed = await brain.client.call('runs.resume', cut)
   expect(await brain.client.call('runs.resume', cut)).toEqual(resumed)
@@ -104,7 +94,7 @@ test('work that a restart cut off goes on once when the person wants it, and a f
   const recovery = (run: string) => brain.client.call('chat.recovery', { ...cut, runId: run })
   expect(await recovery(runId)).toMatchObject({ run: { status: 'aborted' }, session: { state: 'available' }, continuation: 'ready' })
   server.answer = () => ['Whole']
-  const done = next('chat.done')
+  const done = brain.next('chat.done')
   await brain.client.call('runs.retry', {
     source: 'dm', botId: bot.id, conversationId: cut.conversationId, failedRunId: resumed.runId, model: { provider: defaultModel?.provider ?? '', id: 'better' },
   })
@@ -142,10 +132,10 @@ test('a Bot hands out two tasks: one is written to, the other stopped, and it is
 
   const message = { ...scope, taskId: left?.id ?? '', requestId: crypto.randomUUID(), message: 'Hurry' }
   expect(await brain.client.call('execution.tasks.message', message)).toMatchObject({ delivery: 'queued' })
-  const stopped = next('execution.task.changed', ({ id, status }) => id === right?.id && status === 'aborted')
+  const stopped = brain.next('execution.task.changed', ({ id, status }) => id === right?.id && status === 'aborted')
   await brain.client.call('execution.tasks.cancel', { ...scope, taskId: right?.id ?? '' })
   await stopped
-  const woken = next('chat.done', ({ conversationId }) => conversationId === scope.conversationId)
+  const woken = brain.next('chat.done', ({ conversationId }) => conversationId === scope.conversationId)
   written.resolve()
   await woken
   expect((await tasks()).left).toMatchObject({ status: 'done', result: 'Left hurried' })
@@ -167,8 +157,8 @@ test('tasks that a restart cut off are interrupted, and each goes on with its ow
   const [task] = (await brain.client.call('execution.tasks.list', scope)).items
   expect(task).toMatchObject({ status: 'interrupted', needsVerification: false })
   server.answer = () => ['Done']
-  const ended = next('execution.task.changed', ({ status }) => status === 'done')
-  const woken = next('chat.done', ({ conversationId }) => conversationId === scope.conversationId)
+  const ended = brain.next('execution.task.changed', ({ status }) => status === 'done')
+  const woken = brain.next('chat.done', ({ conversationId }) => conversationId === scope.conversationId)
   const request = { source: 'subtask', ...scope, failedRunId: task?.runId ?? '', taskId: task?.id ?? '', expectedVersion: task?.version ?? 0 } as const
   await brain.client.call('runs.retry', request)
   await expect(brain.client.call('runs.retry', request)).rejects.toThrow('task_changed')
