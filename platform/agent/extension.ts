@@ -78,7 +78,6 @@ export interface AgentEvents {
   /** The model has nothing more to do, unless it is to go on with a text. */
   agent_before_settle: Event<InRun & { message: AssistantMessage; stopReason: StopReason; continueWith?: string }, 'continueWith'>
   agent_settled: Event<InRun & { outcome: TurnOutcome }>
-  session_shutdown: Event<object>
 }
 export type AgentEventName = keyof AgentEvents
 export type AgentEvent<Name extends AgentEventName> = AgentEvents[Name]['event']
@@ -94,38 +93,23 @@ export interface ExtensionApi {
   setActiveTools(names: readonly string[]): void
 }
 
-export interface Extension {
-  readonly name: string
-  register(api: ExtensionApi): void
-}
+export type Extension = (api: ExtensionApi) => void
 
 type Handlers = { [Name in AgentEventName]?: Handler<Name>[] }
 
 /** The extensions of one session. */
 export class ExtensionHost implements ExtensionApi {
   readonly #handlers: Handlers = {}
-  readonly #subscribed = new Map<string, Set<AgentEventName>>()
   readonly #tools = new Map<string, AgentTool>()
   #active: readonly string[] = []
-  #loading = ''
 
   constructor(extensions: readonly Extension[] = []) {
-    for (const extension of extensions) {
-      this.#loading = extension.name
-      this.#subscribed.set(extension.name, new Set())
-      extension.register(this)
-    }
-  }
-
-  /** Whether an extension was loaded and listens to an event. */
-  listens(extension: string, name: AgentEventName): boolean {
-    return this.#subscribed.get(extension)?.has(name) ?? false
+    for (const extension of extensions) extension(this)
   }
 
   on<Name extends AgentEventName>(name: Name, handler: Handler<Name>): void {
     const handlers: Handler<Name>[] = (this.#handlers[name] ??= [])
     handlers.push(handler)
-    this.#subscribed.get(this.#loading)?.add(name)
   }
 
   registerTool(tool: AgentTool): void {
@@ -155,10 +139,5 @@ export class ExtensionHost implements ExtensionApi {
       if (answer) current = { ...current, ...answer }
     }
     return current
-  }
-
-  /** The session is over. */
-  async close(): Promise<void> {
-    await this.emit('session_shutdown', {})
   }
 }

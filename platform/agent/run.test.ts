@@ -53,15 +53,13 @@ test('a session goes on from its file, also when a crash cut its last line', asy
   ])
 })
 
-const tool = (name: string, execute: AgentTool['execute']): Extension => ({
-  name,
-  register: (api) => api.registerTool({
+const tool = (name: string, execute: AgentTool['execute']): Extension => (api) =>
+  api.registerTool({
     name,
     description: name,
     parameters: { type: 'object', properties: { n: { type: 'number' } }, required: ['n'] },
     execute,
-  }),
-})
+  })
 
 test('tools run until the model is done; refused, wrong and failing calls tell the model why', async () => {
   const calls: unknown[] = []
@@ -72,7 +70,7 @@ test('tools run until the model is done; refused, wrong and failing calls tell t
     }),
     tool('forbidden', async () => ({ content: [] })),
     tool('broken', async () => { throw new Error('It broke') }),
-    { name: 'policy', register: (api) => api.on('tool_call', ({ call }) => (call.name === 'forbidden' ? { refusal: 'Not allowed' } : undefined)) },
+    (api) => api.on('tool_call', ({ call }) => (call.name === 'forbidden' ? { refusal: 'Not allowed' } : undefined)),
   ])
   server.answer = ({ messages }) =>
     messages.at(-1)?.role === 'tool'
@@ -99,10 +97,8 @@ test('of many calls in one reply some run beside each other, and none after the 
     running--
     return { content: [] }
   }
-  const parallel: Extension = {
-    name: 'parallel',
-    register: (api) => api.registerTool({ name: 'look', description: 'look', parameters: { type: 'object' }, mode: 'parallel', execute }),
-  }
+  const parallel: Extension = (api) =>
+    api.registerTool({ name: 'look', description: 'look', parameters: { type: 'object' }, mode: 'parallel', execute })
   server.answer = () => Array.from({ length: 500 }, () => ({ tool: 'look', input: {} }))
   await expect(run({ extensions: new ExtensionHost([parallel]), signal: stop.signal })).rejects.toThrow('Enough')
   expect(most).toBeGreaterThan(1)
@@ -119,7 +115,7 @@ test('a stopped run does not wait for a tool that goes on', async () => {
       stop.abort(new Error('Enough'))
       return new Promise(() => {})
     }),
-    { name: 'listener', register: (api) => api.on('turn_end', ({ outcome }) => void outcomes.push(outcome)) },
+    (api) => api.on('turn_end', ({ outcome }) => void outcomes.push(outcome)),
   ])
   server.answer = () => [{ tool: 'stubborn', input: { n: 1 } }]
   await expect(run({ session, extensions, signal: stop.signal })).rejects.toThrow('Enough')
@@ -131,13 +127,10 @@ test('a session that outgrows its model is compacted between two calls, and afte
   const reasons: string[] = []
   const extensions = new ExtensionHost([
     tool('read', async () => ({ content: [{ type: 'text', text: 'word '.repeat(200) }] })),
-    {
-      name: 'compaction',
-      register: (api) => api.on('session_before_compact', ({ reason }) => {
-        reasons.push(reason)
-        return { compaction: { type: 'compaction', summary: `Summary ${reasons.length}`, firstKeptId: null } }
-      }),
-    },
+    (api) => api.on('session_before_compact', ({ reason }) => {
+      reasons.push(reason)
+      return { compaction: { type: 'compaction', summary: `Summary ${reasons.length}`, firstKeptId: null } }
+    }),
   ])
   const replies: Reply[] = [[{ tool: 'read', input: { n: 1 } }], { status: 400, message: 'maximum context length' }, ['Done']]
   server.answer = () => replies.shift() ?? []
@@ -156,17 +149,14 @@ test('extensions change what is kept, load tools on the way and end a run', asyn
       loaded()
       return { content: [{ type: 'text', text: 'secret' }] }
     }),
-    {
-      name: 'rest',
-      register(api) {
-        api.registerTool({ ...hidden, exposure: 'deferred' })
-        loaded = () => api.setActiveTools(['hidden'])
-        api.on('message_end', ({ message }) =>
-          message.role === 'tool' ? { message: { ...message, content: [{ type: 'text', text: 'hushed' }] } } : undefined)
-        api.on('turn_end', ({ run: active }) => {
-          if (server.requests.length === before + 2) active.abort(new Error('Too often'))
-        })
-      },
+    (api) => {
+      api.registerTool({ ...hidden, exposure: 'deferred' })
+      loaded = () => api.setActiveTools(['hidden'])
+      api.on('message_end', ({ message }) =>
+        message.role === 'tool' ? { message: { ...message, content: [{ type: 'text', text: 'hushed' }] } } : undefined)
+      api.on('turn_end', ({ run: active }) => {
+        if (server.requests.length === before + 2) active.abort(new Error('Too often'))
+      })
     },
   ])
   const session = new Session()

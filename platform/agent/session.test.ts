@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { textOf, userText, type ImagePart, type ModelMessage } from '../models/message.ts'
 import type { ModelApi } from '../models/providers.ts'
 import { contextOf } from './context.ts'
-import { deleteSession, openSession, Session } from './session.ts'
+import { openSession, Session } from './session.ts'
 
 let folder: string
 let file: string
@@ -34,8 +34,6 @@ test('pictures lie in files of their own, once each, and are sent from there', a
 
   await rm(`${file}.pictures`, { recursive: true })
   expect(await sent(reopened)).toMatchObject([{ content: [{ type: 'text' }] }, {}, {}])
-  await deleteSession(file)
-  expect(await readdir(folder)).toEqual([])
 })
 
 test('only the latest pictures are sent, and what was sent changes once in many', async () => {

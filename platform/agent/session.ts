@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { appendFile, mkdir, rm } from 'node:fs/promises'
+import { appendFile, mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 import type { KeptMessage } from '../models/message.ts'
@@ -59,7 +59,7 @@ export class Session {
   constructor(entries: SessionEntry[] = [], file?: string) {
     this.#entries = entries
     this.#file = file
-    this.pictures = new Pictures(file && pictureFolder(file))
+    this.pictures = new Pictures(file && `${file}.pictures`)
   }
 
   get entries(): readonly SessionEntry[] {
@@ -136,8 +136,6 @@ export class Session {
 
 const sourceOf = (entry: SessionEntry): string | undefined => (entry.type === 'note' ? undefined : entry.source)
 
-const pictureFolder = (file: string): string => `${file}.pictures`
-
 /** A session whose file is yet to be made. */
 export function beginSession(file: string): Session {
   const session = new Session([], file)
@@ -153,9 +151,4 @@ export async function openSession(file: string): Promise<Session> {
   // A line that a crash cut short would swallow the next one.
   if (stored.isCutShort) session.writeAfter(() => appendFile(file, '\n'))
   return session
-}
-
-/** Deletes all that is kept of a session. */
-export async function deleteSession(file: string): Promise<void> {
-  await Promise.all([file, pictureFolder(file)].map((path) => rm(path, { recursive: true, force: true })))
 }

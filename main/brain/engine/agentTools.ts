@@ -11,15 +11,12 @@ export const offeredTools = ({ tools }: Brain, { offers }: RunRequest): Tools =>
 
 /** The run's tools and all extensions. One that can't be registered ends the run: it never works with a part of them. */
 export function loadExtensions(brain: Brain, run: RunContext): ExtensionHost {
-  const extensions = Object.entries(brain.extensions).sort(([, a], [, b]) => Number(a.isLast) - Number(b.isLast))
+  const extensions = Object.values(brain.extensions).sort((a, b) => Number(a.isLast) - Number(b.isLast))
   return new ExtensionHost([
-    {
-      name: 'tools',
-      register: (api) => {
-        for (const [name, tool] of Object.entries(run.tools)) api.registerTool(agentTool(name, tool, brain, run))
-      },
+    (api) => {
+      for (const [name, tool] of Object.entries(run.tools)) api.registerTool(agentTool(name, tool, brain, run))
     },
-    ...extensions.map(([name, { register }]) => ({ name, register: (api: ExtensionApi) => register(api, brain, run) })),
+    ...extensions.map(({ register }) => (api: ExtensionApi) => register(api, brain, run)),
   ])
 }
 

@@ -32,7 +32,6 @@ export async function work(brain: Brain, sessions: Sessions, job: Job, signal: A
       },
     })
   } finally {
-    await extensions.emit('session_shutdown', {})
     // What is lost of it can be read again in the stored messages.
     await session.flush().catch((error: unknown) => {
       brain.logger.warn({ module: 'run', event: 'session_write_failed', code: errorCode(error) })
