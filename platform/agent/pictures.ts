@@ -78,7 +78,8 @@ export class Pictures {
 const named = new WeakMap<ImagePart, PicturePart>()
 
 /** The same picture has the same name everywhere. */
-export function pictureOf(image: ImagePart): PicturePart {
+export function pictureOf(image: ImagePart | PicturePart): PicturePart {
+  if (image.type === 'picture') return image
   const known = named.get(image)
   if (known) return known
   const { mediaType, data } = image

@@ -53,9 +53,11 @@ export const MAX_BYTES = 64_000
 
 const ownTag = /<(?=\/?(?:execution|routineResume|runResume|routineLedger|routine|previousRoutineResult))/gi
 
+/** Text that can't pass for one of the application's states. */
+export const disarmed = (text: string): string => text.replaceAll(context.stateMarker, context.stateMarker.replace('[', '［'))
+
 /** Text of members that can't pass for the application's own. */
-export const groupText = (text: string): string =>
-  text.replace(ownTag, '＜').replaceAll(context.stateMarker, context.stateMarker.replace('[', '［'))
+export const groupText = (text: string): string => disarmed(text.replace(ownTag, '＜'))
 
 export const byteLength = (text: string): number => Buffer.byteLength(text)
 

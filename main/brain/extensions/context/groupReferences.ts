@@ -89,10 +89,10 @@ export class GroupReferences {
 
     const anchor = this.#findAnchor(messages)
     judge(anchor)
-    budget.account(opened.filter((part) => this.#opening?.urgent.has(nameOf(part))))
+    budget.account(opened.filter((part) => this.#opening?.urgent.has(pictureOf(part).name)))
     const first = isOpening ? place(true) : []
     for (let index = anchor - 1; index >= 0; index--) judge(index)
-    budget.account(opened.filter((part) => !this.#opening?.urgent.has(nameOf(part))))
+    budget.account(opened.filter((part) => !this.#opening?.urgent.has(pictureOf(part).name)))
     const others = isOpening ? place(false) : []
     for (let index = anchor + 1; index < judged.length; index++) judge(index)
     const images = isOpening ? [...first, ...others] : [...place(true), ...place(false)]
@@ -110,5 +110,3 @@ export class GroupReferences {
 function imagesOf(item: ContextMessage | undefined): (ImagePart | PicturePart)[] {
   return item?.message.role === 'user' ? item.message.content.filter((part) => part.type !== 'text') : []
 }
-
-const nameOf = (part: ImagePart | PicturePart): string => (part.type === 'image' ? pictureOf(part) : part).name

@@ -44,11 +44,11 @@ export class ImageBudget {
 
   /** Counts what earlier requests of the run placed, so that it stays where it is. */
   account(images: readonly (ImagePart | PicturePart)[]): void {
-    for (const part of images) this.#take(named(part))
+    for (const part of images) this.#take(pictureOf(part))
   }
 
   #judge(part: ImagePart | PicturePart, isResult: boolean): ImagePart | PicturePart | TextPart {
-    const picture = named(part)
+    const picture = pictureOf(part)
     if (!isResult && !this.#fresh.has(picture.name)) return note(words.imageNotLoaded)
     if (this.#readsImages && this.#taken.has(picture.name)) return note(words.imageRepeated)
     if (!this.#readsImages || !this.#fits(picture)) return note(words.imageOmitted)
@@ -66,7 +66,5 @@ export class ImageBudget {
     this.#bytes += size
   }
 }
-
-const named = (part: ImagePart | PicturePart): PicturePart => (part.type === 'image' ? pictureOf(part) : part)
 
 const note = (text: string): TextPart => ({ type: 'text', text })

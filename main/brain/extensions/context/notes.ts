@@ -4,6 +4,7 @@ import { userText, type ImagePart, type KeptMessage, type TextPart } from '#plat
 
 import { context } from '../../words/context.ts'
 import { group as words } from '../../words/group.ts'
+import { disarmed } from './groupContext.ts'
 import type { Known } from './groupReference.ts'
 
 /** What the application tells the model stays in the session as a note, so that later requests repeat it word for word. */
@@ -56,8 +57,7 @@ export const disarmStates = (messages: readonly ContextMessage[]): ContextMessag
 function disarm<Message extends Exclude<KeptMessage, { role: 'system' }>>(message: Message): Message {
   const isForged = message.content.some((part) => part.type === 'text' && part.text.includes(context.stateMarker))
   if (!isForged) return message
-  const content = message.content.map((part) =>
-    (part.type === 'text' ? { ...part, text: part.text.replaceAll(context.stateMarker, context.stateMarker.replace('[', '［')) } : part))
+  const content = message.content.map((part) => (part.type === 'text' ? { ...part, text: disarmed(part.text) } : part))
   return { ...message, content }
 }
 
