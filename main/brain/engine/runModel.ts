@@ -28,8 +28,6 @@ export function isUsable(brain: Brain, choice: ModelChoice | undefined): choice 
 }
 
 export interface RunModel extends AgentModel {
-  readonly contextWindow: number
-  readonly readsImages: boolean
   /** US dollars for a million tokens; nothing when nobody knows. */
   readonly cost: ModelInfo['cost'] | undefined
 }

@@ -78,14 +78,9 @@ class Runs {
     this.#active.get(runId)?.stop()
   }
 
-  /** Those that work or wait for their turn. */
+  /** Those that work or wait for their turn, oldest first. One that has just ended may still be among them. */
   get active(): readonly Run[] {
     return [...this.#active.values()]
-  }
-
-  /** All that have not ended, oldest first. */
-  list(): Run[] {
-    return [...this.#active.values()].filter(({ hasEnded }) => !hasEnded)
   }
 
   /** Their files are gone; the stored messages tell the Bots what these knew. */

@@ -45,7 +45,7 @@ export const methods = defineMethods((brain) => {
       if (store.groups.idsForBot(botId).length > 0) throw new RpcError(RpcErrorCodes.busy, 'bot_archive_has_groups')
       store.bots.archive(botId)
       // Nobody would see what it still does.
-      for (const { id } of store.runs.list({ botId, unfinished: true }, { limit: 200 })) runs.abort(id)
+      for (const run of runs.active) if (run.botId === botId) run.stop()
       brain.emit('bots.changed', { botId, reason: 'archived' })
       return { ok: true }
     },

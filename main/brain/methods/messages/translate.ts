@@ -26,7 +26,7 @@ export const methods = defineMethods((brain) => ({
 async function modelOf(brain: Brain, conversationId: string, authorId: string | null | undefined): Promise<RunModel> {
   const { store } = brain
   const botId = authorId ?? store.topics.get(conversationId)?.botId
-  const bot = botId ? store.bots.get(botId) : store.bots.list().find(({ isMain }) => isMain)
+  const bot = botId ? store.bots.get(botId) : store.bots.getMain()
   const choice = bot && chooseModel(brain, bot, conversationId)
   if (!isUsable(brain, choice)) throw new RpcError(RpcErrorCodes.noModel, 'no_model')
   return resolveModel(brain, choice)

@@ -54,7 +54,7 @@ export class Live {
     const { store } = this.#brain
     const cards = store.approvals.pending({ limit: MAX_ITEMS })
     const asking = new Set(cards.map(({ runId }) => runId))
-    const working = runs(this.#brain).list().filter((run) => !asking.has(run.id) && run.outlet.messageId !== undefined && run.kind !== 'subtask')
+    const working = runs(this.#brain).active.filter((run) => !run.hasEnded && !asking.has(run.id) && run.outlet.messageId !== undefined && run.kind !== 'subtask')
     return [...cards.map((card) => this.#waitingItem(card)), ...working.map((run) => this.#workingItem(run))].flatMap((item) => item ?? []).slice(0, MAX_ITEMS)
   }
 
