@@ -40,7 +40,7 @@ export function DirectHeader({ bot, chat, isWaiting, catalog, folders, folderReq
     isEmpty: state.messages.length === 0,
   }))
   const panelOpen = botPanel?.botId === bot.id
-  const canChangeModel = topic && !topic.readOnly && bot.kind !== 'agent' && bot.category === 'chat' && !catalog.loading
+  const canChangeModel = topic && !topic.readOnly && bot.kind !== 'agent' && bot.category === 'chat' && catalog.models.length > 0
   return (
     <ChatHeader
       name={bot.name}
