@@ -41,13 +41,13 @@ test('tool calls are shown as they go and stored with their outcome, and no secr
   expect((await reply).tools).toMatchObject([
     { tool: 'print', summary: 'a [REDACTED]', status: 'done' },
     { tool: 'fail', summary: 'c', status: 'error' },
-    { tool: 'fail', summary: '', status: 'blocked' },
+    { tool: 'fail', summary: '', status: 'error', denialReason: 'invalid_tool_input' },
     { tool: 'ask', summary: 'd', status: 'aborted' },
   ])
   expect(events).toEqual([
     ['print', 'start', undefined], ['print', 'output', 'half '], ['print', 'output', '[REDACTED] more'], ['print', 'end', 'done'],
     ['fail', 'start', undefined], ['fail', 'end', 'error'],
-    ['fail', 'start', undefined], ['fail', 'end', 'blocked'],
+    ['fail', 'start', undefined], ['fail', 'end', 'error'],
     ['ask', 'start', undefined], ['ask', 'end', 'aborted'],
   ])
   expect(bot.server.requests[1]?.messages.at(-1)?.content).toMatch(/^all \[REDACTED\]\n/)

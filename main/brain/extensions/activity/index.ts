@@ -5,11 +5,15 @@ import { errorCode } from '#platform/base/systemError.ts'
 
 import type { RedactedStream } from '../../../log/namedRedaction.ts'
 import type { ToolNews } from '../../engine/outlet.ts'
+import { argumentFault } from '../../tools/tool.ts'
 import { defineExtension } from '../extension.ts'
 import { summaryOf, targetOf } from './summaryOf.ts'
 
 /** What a tool tells of its work: how the program ended that it ran, or how it read the code. */
-const DetailsSchema = z.looseObject({ exitCode: z.int().nullable().optional(), codeAnalysis: CodeAnalysisSchema.optional() }).catch({})
+const DetailsSchema = z
+  .looseObject({ exitCode: z.int().nullable().optional(), hasFailed: z.boolean().optional(), codeAnalysis: CodeAnalysisSchema.optional() })
+  .catch({})
+type Details = z.infer<typeof DetailsSchema>
 
 interface Step {
   readonly shown: Pick<ToolNews, 'toolCallId' | 'tool' | 'summary' | 'denialReason' | 'yolo'>
@@ -18,9 +22,13 @@ interface Step {
   readonly output: RedactedStream
 }
 
+type Ending = Pick<Details, 'exitCode' | 'codeAnalysis'> & { durationMs?: number; denialReason?: string }
+
 /** Shows and stores each tool call of a run, from the moment that the model wants it to its outcome. */
-export const extensions = defineExtension((api, { store, logger, redactor }, { id: runId, outlet, begin }) => {
+export const extensions = defineExtension((api, { store, logger, redactor }, { id: runId, outlet, begin, tools }) => {
   const open = new Map<string, Step>()
+  /** Calls whose arguments could not be read. */
+  const unread = new Set<string>()
   /** What a tool did counts, also when nobody can write it down. */
   const write = <Result>(work: () => Result): Result | undefined => {
     try {
@@ -34,17 +42,16 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
   const show = ({ shown }: Step, output: string): void => {
     if (output) outlet.tool({ ...shown, phase: 'output', output })
   }
-  const end = (id: string, status: ToolStatus, measured = 0, details?: unknown): void => {
+  const end = (id: string, status: ToolStatus, { durationMs: measured = 0, exitCode, codeAnalysis, denialReason: reason }: Ending = {}): void => {
     const step = open.get(id)
     if (!step) return
     open.delete(id)
     show(step, step.output.finish())
-    const { exitCode, codeAnalysis } = DetailsSchema.parse(details ?? {})
     const outcome = { status, durationMs: Math.round(measured), ...(exitCode != null && { exitCode }) }
     const { recordId, shown } = step
-    const stored = recordId ? write(() => store.toolCalls.update(recordId, { ...outcome, ...(codeAnalysis && { codeAnalysis }), finishedAt: new Date().toISOString() })) : undefined
+    const stored = recordId ? write(() => store.toolCalls.update(recordId, { ...outcome, ...(codeAnalysis && { codeAnalysis }), ...(reason && { denialReason: reason }), finishedAt: new Date().toISOString() })) : undefined
     // What the permissions have added meanwhile.
-    const { summary, denialReason, yolo } = stored ?? shown
+    const { summary, denialReason = reason, yolo } = stored ?? shown
     outlet.tool({ ...shown, summary, ...(denialReason && { denialReason }), ...(yolo && { yolo }), ...outcome, phase: 'end' })
   }
 
@@ -55,7 +62,17 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
     open.set(id, { shown, recordId, output: redactor.stream() })
     outlet.tool({ ...shown, phase: 'start' })
   })
-  api.on('tool_refused', ({ call }) => end(call.id, 'blocked'))
+  api.on('message_end', ({ message }) => {
+    if (message.role !== 'assistant') return
+    for (const part of message.content) if (part.type === 'toolCall' && part.inputError) unread.add(part.id)
+  })
+  api.on('tool_refused', ({ call: { id, name, input } }) => {
+    const tool = tools[name]
+    // Nobody has forbidden what could not be understood.
+    const isInvalid = unread.has(id) || (tool && argumentFault(tool, input) !== undefined)
+    if (isInvalid) end(id, 'error', { denialReason: 'invalid_tool_input' })
+    else end(id, 'blocked')
+  })
   api.on('turn_start', () => begin({ phase: 'waiting_model' }))
   api.on('tool_execution_start', ({ call }) => {
     begin({ phase: 'executing_tool', tool: call.name, target: store.redact(targetOf(call.input)) })
@@ -67,8 +84,9 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
     if (step) show(step, step.output.push(text))
   })
   api.on('tool_execution_end', ({ call, run, result, durationMs }) => {
+    const { hasFailed, ...details } = DetailsSchema.parse(result.details ?? {})
     const failure = run.signal.aborted ? 'aborted' : 'error'
-    end(call.id, result.isError ? failure : 'done', durationMs, result.details)
+    end(call.id, result.isError || hasFailed ? failure : 'done', { ...details, durationMs })
   })
   // Those that still waited for a decision when the run was stopped.
   api.on('agent_settled', () => {

@@ -17,6 +17,7 @@ import { Command, type CommandOrigin, CommandOutput } from './command.ts'
 import { CommandLog } from './commandLog.ts'
 import { CommandEnvironment } from './environment.ts'
 import { Foreground } from './foreground.ts'
+import { foundNothing } from './foundNothing.ts'
 import { Leftovers } from './leftovers.ts'
 import { newLogFile } from './logFiles.ts'
 
@@ -103,7 +104,9 @@ export class Commands {
     }
     append('exec.started', { command: cutText(command.line, MAX_AUDITED), cwd: cutText(cwd, 200) })
     const ended = ({ exitCode, stopped, durationMs }: { exitCode: number | null; stopped: boolean; durationMs: number }): void =>
-      append('exec.finished', { exitCode, stopped, durationMs, timedOut: stopped && command.stopReason === 'time_limit' })
+      append('exec.finished', {
+        exitCode, stopped, durationMs, timedOut: stopped && command.stopReason === 'time_limit', ...(foundNothing(command.line, exitCode) && { noMatches: true }),
+      })
     command.ended.then(ended, () => ended({ exitCode: null, stopped: false, durationMs: 0 })).finally(() => this.#running.delete(command))
   }
 }

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { services as checkpointsOf } from '../../services/checkpoints/index.ts'
+import { foundNothing } from '../../services/commands/foundNothing.ts'
 import { services as commandsOf } from '../../services/commands/index.ts'
 import { commands as words } from '../../words/commands.ts'
 import { pathText } from '../pathText.ts'
@@ -51,6 +52,7 @@ export const tools = {
       end.stopped ? stopped : words.ended(end),
       mayRunOutside && words.blocked,
     ].filter(Boolean).join('\n')
-    return { content: [{ type: 'text', text }], isError: end.stopped, details: { exitCode: end.exitCode } }
+    const hasFailed = end.exitCode !== 0 && !foundNothing(line, end.exitCode)
+    return { content: [{ type: 'text', text }], isError: end.stopped, details: { exitCode: end.exitCode, hasFailed } }
   }),
 }
