@@ -31,6 +31,7 @@ import { InboxRepo } from './inbox/inboxRepo.ts'
 import { MemoryDreamRepo } from './memory/memoryDreamRepo.ts'
 import { MemoryUndoRepo } from './memory/memoryUndoRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
+import { ConversationRetriesRepo } from './messages/conversationRetriesRepo.ts'
 import { ConversationToolGroupsRepo } from './messages/conversationToolGroupsRepo.ts'
 import { MessagesRepo } from './messages/messagesRepo.ts'
 import { TaskResultsRepo } from './messages/taskResultsRepo.ts'
@@ -89,6 +90,7 @@ export class Store {
   readonly sidebar = new SidebarRepo(this)
   readonly messages = new MessagesRepo(this)
   readonly attachments = new AttachmentsRepo(this)
+  readonly retries = new ConversationRetriesRepo(this)
   readonly taskResults = new TaskResultsRepo(this)
   readonly toolCalls = new ToolCallsRepo(this)
   readonly toolGroups = new ConversationToolGroupsRepo(this)

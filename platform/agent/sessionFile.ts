@@ -57,7 +57,7 @@ async function* linesFromEnd(file: FileHandle): AsyncGenerator<string> {
 
 const types: readonly unknown[] = ['message', 'note', 'compaction'] satisfies SessionEntry['type'][]
 
-function parseEntry(line: string): SessionEntry | undefined {
+export function parseEntry(line: string): SessionEntry | undefined {
   if (!line) return undefined
   try {
     const entry: unknown = JSON.parse(line)

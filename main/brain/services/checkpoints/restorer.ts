@@ -74,6 +74,19 @@ export class Restorer {
     return this.#settle(id)
   }
 
+  /** Whether a file is still what the run left, or is again what it was before the run. */
+  async isAsLeft(checkpoint: StoredCheckpoint, itemId: string): Promise<boolean> {
+    const path = pathOf(checkpoint, itemId)
+    const images = checkpoint.images.get(itemId)
+    if (path === undefined || !images) return false
+    try {
+      const present = await readVersion(path)
+      return isSame(present, images.after) || isSame(present, images.before)
+    } catch {
+      return false
+    }
+  }
+
   /** A restore with its true state. */
   get(id: string): FileRestore | undefined {
     const restore = this.#journal.restore(id)

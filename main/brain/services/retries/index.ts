@@ -1,0 +1,4 @@
+import { defineService } from '../../brain.ts'
+import { Retries } from './retries.ts'
+
+export const services = defineService((brain) => new Retries(brain))
