@@ -48,3 +48,32 @@ export type ManagedWorktree = z.infer<typeof ManagedWorktreeSchema>
 /** A reserved place for one new working copy. */
 export const WorktreeAllocationSchema = z.strictObject({ id: IdSchema, parentPath: path, expiresAt: datetime })
 export type WorktreeAllocation = z.infer<typeof WorktreeAllocationSchema>
+
+/** Any working copy of a folder's repository, as people see it. */
+export const WorktreeViewSchema = z.strictObject({
+  /** As a folder of the conversation; of a managed one its own id. */
+  rootId: IdSchema,
+  path,
+  name: path,
+  /** Null while no branch is checked out. */
+  branch: path.nullable(),
+  head: GitOidSchema.nullable(),
+  locked: z.boolean(),
+  /** Its folder is gone. */
+  prunable: z.boolean(),
+  isMain: z.boolean().optional(),
+  managed: ManagedWorktreeSchema.optional(),
+  /** Of the task that owns it, and the topic in which that was given. */
+  groupId: IdSchema.optional(),
+  sourceConversationId: IdSchema.optional(),
+  /** What the person may do with it here. */
+  capabilities: z.strictObject({
+    view: z.boolean(),
+    review: z.boolean(),
+    integrate: z.boolean(),
+    remove: z.boolean(),
+    recover: z.boolean().optional(),
+    reason: z.string().check(maxLength(100)).optional(),
+  }),
+})
+export type WorktreeView = z.infer<typeof WorktreeViewSchema>
