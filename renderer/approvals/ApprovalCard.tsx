@@ -6,6 +6,7 @@ import { isVeskManagerCategory } from '#contract/permissions/category.ts'
 import { useT } from '../kit/texts.ts'
 import styles from './ApprovalCard.module.css'
 import { ApprovalResult } from './ApprovalResult.tsx'
+import { DraftCard } from './drafts/DraftCard.tsx'
 import { ManagerApproval } from './ManagerApproval.tsx'
 import { StandardApproval } from './StandardApproval.tsx'
 
@@ -49,7 +50,8 @@ export function ApprovalCard({ approval, conversationId = '', refresh, context, 
       onBlur={({ relatedTarget }) => (hadFocus.current = relatedTarget === null)}
     >
       {context && isPending && <p className={styles['context']}>{t('group.approvalContext', { name: context.botName, group: context.groupName })}</p>}
-      {!isPending ? <ApprovalResult result={approval} botId={approval.botId} />
+      {approval.draft ? <DraftCard {...parts} draft={approval.draft} />
+        : !isPending ? <ApprovalResult result={approval} botId={approval.botId} />
         : isVeskManagerCategory(approval.category) ? <ManagerApproval {...parts} />
         : <StandardApproval {...parts} isGroup={context !== undefined} />}
     </section>

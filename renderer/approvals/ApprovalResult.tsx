@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react'
+
 import type { Approval } from '#contract/approvals/approval.ts'
 
 import { useNavigation } from '../base/navigation.ts'
@@ -11,19 +13,24 @@ import styles from './ApprovalCard.module.css'
 export interface ApprovalResultProps {
   result: Pick<Approval, 'status' | 'remembered' | 'explanation' | 'superseded'>
   botId?: string | undefined
+  /** What came of it, where that says more than the answer. */
+  outcome?: { text: string; isGood: boolean }
+  children?: ReactNode
 }
 
 /** How a request ended, in one line. */
-export function ApprovalResult({ result, botId }: ApprovalResultProps) {
+export function ApprovalResult({ result, botId, outcome, children }: ApprovalResultProps) {
   const t = useT()
   const { status, superseded, remembered } = result
-  if (status === 'pending') return null
+  if (status === 'pending' && !outcome) return null
+  const isGood = outcome?.isGood ?? (status === 'allowed' && !superseded)
   return (
     <div className={styles['result']}>
-      <p role="status" data-allowed={(status === 'allowed' && !superseded) || undefined}>
-        <Icon name={status === 'allowed' && !superseded ? 'check' : 'close'} size={14} />
-        {t(superseded ? 'approval.superseded' : `approval.${status}`)}
+      <p role="status" data-allowed={isGood || undefined}>
+        <Icon name={isGood ? 'check' : 'close'} size={14} />
+        {outcome?.text ?? t(superseded ? 'approval.superseded' : `approval.${status}`)}
       </p>
+      {children}
       {remembered && <Remembered result={result} botId={botId} />}
       <ApprovalExplanation {...approvalExplanation(result, t)} collapsedTitle={t('policy.details')} />
     </div>

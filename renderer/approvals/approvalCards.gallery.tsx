@@ -1,8 +1,13 @@
 import { useState } from 'react'
 
 import type { Approval, ApprovalFact } from '#contract/approvals/approval.ts'
+import type { DraftMetadata } from '#contract/drafts/draft.ts'
+import { Events } from '#contract/events.ts'
+import { Methods } from '#contract/methods.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
+import { RpcContext } from '../base/rpc.ts'
+import { connectedPeers } from '../common/testPeers.ts'
 import { Exhibit, Exhibition } from '../gallery/Exhibit.tsx'
 import { useWords } from '../gallery/useWords.ts'
 import { ApprovalCard } from './ApprovalCard.tsx'
@@ -11,9 +16,25 @@ const id = '00000000-0000-4000-8000-000000000001'
 
 const warning = (value: string, risk?: 'danger'): ApprovalFact => ({ kind: 'warning', value, ...(risk && { risk }) })
 
+const draft: DraftMetadata = {
+  identity: 'user', connectorName: 'Mail', target: 'lea@example.com', connectorId: id, tool: 'send_mail', revision: 1, catalogVersion: 1,
+  contentDigest: 'a'.repeat(64), contentLength: 40, editable: true, canRememberTarget: false,
+}
+
 export function ApprovalCards() {
   const say = useWords()
   const [soon] = useState(() => new Date(Date.now() + 30 * 60_000).toISOString())
+  const [peer] = useState(() => {
+    const [page, brain] = connectedPeers(Methods, Events)
+    brain.handle('drafts.status', async () => ({ status: 'pending' }))
+    brain.handle('drafts.get', async ({ approvalId, conversationId }) => ({
+      approvalId, botId: id, conversationId, draft, edited: false, status: 'pending', createdAt: soon, expiresAt: soon, resolvedAt: null,
+      ...(approvalId.endsWith('16')
+        ? { content: say('Lea 你好：\n\n周四的报告已经写好，附在后面。\n\n祝好\nAna', 'Dear Lea,\n\nThe report for Thursday is done. You find it attached.\n\nBest,\nAna') }
+        : { content: JSON.stringify({ title: say('周会', 'Weekly meeting'), start: '2026-03-05T09:00:00+08:00', end: '2026-03-05T10:00:00+08:00' }), calendarName: say('工作', 'Work'), calendarTimeZone: 'Asia/Shanghai' }),
+    }))
+    return page
+  })
   const base: Approval = {
     id, botId: id, runId: id, messageId: id, conversationId: id, toolCallId: 'call', category: 'run_command', risk: 'normal',
     title: say('运行命令', 'Run a command'), facts: [], canRemember: false, isolation: { available: true }, status: 'pending', remembered: false,
@@ -58,20 +79,24 @@ export function ApprovalCards() {
       category: 'bot_management', title: say('新建 Bot“Mila”', 'Create the Bot “Mila”'), canRemember: true,
       facts: [{ kind: 'write', value: 'Mila', label: say('名字', 'Name') }, { kind: 'write', value: say('每天早上整理新闻。\n用简短的句子。', 'Sum up the news each morning.\nUse short sentences.'), label: say('任务', 'Instructions') }],
     },
+    letter: { category: 'send_out', draft },
+    event: { category: 'send_out', draft: { ...draft, operation: 'calendar_create', editable: false } },
     unisolated: { command: 'make', isolation: { available: false, reason: 'linux_bubblewrap_missing' }, facts: [{ kind: 'program', value: 'make' }] },
     paused: { command: 'npm test', facts: [{ kind: 'program', value: 'npm' }], canRemember: true, expiresAt: base.createdAt },
     allowed: { status: 'allowed', remembered: true },
     denied: { status: 'denied' },
   }
   return (
-    <NavigationProvider>
-      <Exhibition>
-        {Object.entries(requests).map(([name, request], index) => (
-          <Exhibit key={name} name={name}>
-            <ApprovalCard approval={{ ...base, ...request, id: id.slice(0, -2) + (10 + index) }} refresh={async () => {}} />
-          </Exhibit>
-        ))}
-      </Exhibition>
-    </NavigationProvider>
+    <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}>
+      <NavigationProvider>
+        <Exhibition>
+          {Object.entries(requests).map(([name, request], index) => (
+            <Exhibit key={name} name={name}>
+              <ApprovalCard approval={{ ...base, ...request, id: id.slice(0, -2) + (10 + index) }} refresh={async () => {}} />
+            </Exhibit>
+          ))}
+        </Exhibition>
+      </NavigationProvider>
+    </RpcContext>
   )
 }
