@@ -56,6 +56,7 @@ import { RunRecoveryRepo } from './runs/runRecoveryRepo.ts'
 import { RunsRepo } from './runs/runsRepo.ts'
 import { ToolJournalRepo } from './runs/toolJournalRepo.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
+import { UserSecretsRepo } from './secrets/userSecretsRepo.ts'
 import { SettingsRepo } from './settings/settingsRepo.ts'
 import { SidebarRepo } from './sidebar/sidebarRepo.ts'
 import { ConversationsRepo } from './topics/conversationsRepo.ts'
@@ -81,6 +82,7 @@ export class Store {
 
   readonly settings = new SettingsRepo(this)
   readonly modelProviders = new ModelProvidersRepo(this)
+  readonly userSecrets = new UserSecretsRepo(this)
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
   readonly botCleanup = new BotCleanupRepo(this)

@@ -10,7 +10,8 @@ import { DomainSchema } from '../permissions/network.ts'
 import { IsolationSchema } from '../permissions/settings.ts'
 import { ConnectorNetworkSiteSchema, LoginApprovalRequestSchema } from '../permissions/site.ts'
 import { ModelPreferenceSchema } from '../providers/modelReference.ts'
-import { GrantScopeSchema, secretName } from './grant.ts'
+import { SecretNameSchema } from '../secrets/secret.ts'
+import { GrantScopeSchema } from './grant.ts'
 import { ApprovalCategorySchema, ApprovalStatusSchema, policyExplanation, RiskSchema } from './policy.ts'
 
 /** One row of a card. */
@@ -113,7 +114,7 @@ const card = z.strictObject({
     })
     .optional(),
   secretUses: z
-    .array(z.strictObject({ name: secretName, revision: z.int().positive() }))
+    .array(z.strictObject({ name: SecretNameSchema, revision: z.int().positive() }))
     .max(200)
     .optional(),
   rememberOnly: z.literal('secrets').optional(),

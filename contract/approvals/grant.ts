@@ -9,11 +9,10 @@ import { ExecutionLocationTargetSchema } from '../execution/location.ts'
 import { type Category, CategorySchema } from '../permissions/category.ts'
 import { DomainSchema } from '../permissions/network.ts'
 import { CredentialSiteSchema } from '../permissions/site.ts'
+import { SecretNameSchema } from '../secrets/secret.ts'
 
 const toolName = z.string().min(1).check(maxLength(4096))
 const modelPart = z.string().min(1).check(maxLength(200))
-
-export const secretName = z.string().regex(/^[A-Z][A-Z0-9_]{0,63}$/)
 
 /** Absent in grants from before other places existed: then it is this computer alone. */
 const target = ExecutionLocationTargetSchema.optional()
@@ -28,7 +27,7 @@ export const GrantScopeSchema = z.discriminatedUnion('kind', [
     definitionDigest: DigestSchema,
     targetDigest: DigestSchema,
   }),
-  z.strictObject({ kind: z.literal('secret'), name: secretName }),
+  z.strictObject({ kind: z.literal('secret'), name: SecretNameSchema }),
   z.strictObject({ kind: z.literal('connector'), connectorId: IdSchema }),
   z.strictObject({
     kind: z.literal('connector_tool'),

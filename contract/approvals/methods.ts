@@ -8,8 +8,9 @@ import { BotPageSchema, PageSchema } from '../common/page.ts'
 import { AbsolutePathSchema } from '../common/path.ts'
 import { datetime } from '../common/time.ts'
 import type { EventTable, MethodTable } from '../rpc/tables.ts'
+import { SecretNameSchema } from '../secrets/secret.ts'
 import { ApprovalSchema } from './approval.ts'
-import { GrantSchema, secretName } from './grant.ts'
+import { GrantSchema } from './grant.ts'
 import { ApprovalFinalStatusSchema } from './policy.ts'
 
 /** A lasting permission with what is shown beside it. */
@@ -43,7 +44,7 @@ export const ApprovalAnswerSchema = z.strictObject({
   remember: z.boolean(),
   rememberDirectRun: z.literal(true).optional(),
   rememberSecrets: z
-    .array(secretName)
+    .array(SecretNameSchema)
     .max(200)
     .refine((names) => new Set(names).size === names.length)
     .optional(),

@@ -1,6 +1,5 @@
 import * as z from 'zod'
 
-import { secretName } from '../approvals/grant.ts'
 import { ApprovalCategorySchema, ApprovalStatusSchema, reasonCode, RiskSchema } from '../approvals/policy.ts'
 import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema, nameSchema } from '../common/id.ts'
@@ -12,6 +11,7 @@ import { DomainSchema } from '../permissions/network.ts'
 import { SandboxBlockKindSchema } from '../permissions/sandboxBlock.ts'
 import { ThinkingLevelSchema } from '../providers/modelReference.ts'
 import { DispatchModelSwitchSchema } from '../providers/modelSwitch.ts'
+import { SecretNameSchema } from '../secrets/secret.ts'
 import { workKey } from '../skills/delivery.ts'
 
 const short = z.string().min(1).check(maxLength(200))
@@ -98,7 +98,7 @@ const connectionsAndSkills = () => ({
   connectorId: IdSchema,
   connectorOperationId: IdSchema,
   /** Secrets that the connection used, by name alone. */
-  secretNames: z.array(secretName).max(64),
+  secretNames: z.array(SecretNameSchema).max(64),
   revision: countSchema,
   catalogVersion: countSchema,
   botIds: z.array(IdSchema).max(500),

@@ -35,6 +35,29 @@ it.each(['a/b c+密', 'plain-secret'])('finds a browser secret in every spelling
   expect(redactor.redact(`${handle} ${value} «secret:h${'ff'.repeat(16)}»`)).toBe(`${handle} [密钥 BROWSER_SECRET] «secret:h${'ff'.repeat(16)}»`)
 })
 
+it.each<[how: string, written: (value: string) => string]>([
+  ['as it is', (value) => value],
+  ['in Base64', (value) => Buffer.from(value).toString('base64')],
+  ['in Base64 with more around it', (value) => Buffer.from(`user:${value}\n`).toString('base64')],
+  ['in Base64 for addresses', (value) => Buffer.from(`x${value}`).toString('base64url')],
+  ['in an address', encodeURIComponent],
+  ['in an address, with small letters', (value) => encodeURIComponent(value).replaceAll(/%\w\w/g, (code) => code.toLowerCase())],
+  ['in hexadecimal digits', (value) => Buffer.from(value).toString('hex')],
+  ['with broken lines', (value) => value.replaceAll(/.{10}/g, '$&\n')],
+  ['in Base64 with broken lines', (value) => Buffer.from(`${value}${value}`).toString('base64').replaceAll(/.{76}/g, '$&\r\n')],
+])('masks a named secret %s, wherever its text is parted', (_, written) => {
+  const redactor = create()
+  const value = 'p4ss/w+rd?of=the-shop&much-longer-than-others'
+  redactor.addNamed('SHOP_KEY', value)
+  const text = `<${written(value)}>`
+  const isMasked = (result: string): boolean => result.includes('[密钥 SHOP_KEY]') && result.replaceAll('[密钥 SHOP_KEY]', '').length < 20
+  expect(redactor.redact(text)).toSatisfy(isMasked)
+  for (let cut = 1; cut < text.length; cut++) {
+    const stream = redactor.stream()
+    expect(stream.push(text.slice(0, cut)) + stream.push(text.slice(cut)) + stream.finish()).toSatisfy(isMasked)
+  }
+})
+
 it('lets no token through that comes character by character, and nothing else wait for long', () => {
   const token = `eyJ${'a'.repeat(20)}.eyJ${'b'.repeat(20)}.${'c'.repeat(20)}`
   const text = `Use sk-${'x1'.repeat(10)}, ${token}; not risk-management-overview-of-2024 or sk-short.`

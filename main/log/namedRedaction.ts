@@ -1,4 +1,4 @@
-import { keyPattern, keyPrefixes, openKeyPattern, type Redactor } from './redactor.ts'
+import { keyPattern, keyPrefixes, openKeyPattern, type Redactor, writtenForms } from './redactor.ts'
 
 export interface NamedRedactor extends Redactor {
   /**
@@ -33,12 +33,17 @@ const MAX_BROWSER_BYTES = 4 * 1024 * 1024
 const BYTES_PER_CHARACTER = 6
 const MIN_UNNAMED_LENGTH = 8
 const MAX_HELD_BACK = 65_536
+/** Many programs break long lines. So much of a secret is none by chance, also with breaks in it. */
+const MIN_BROKEN_LENGTH = 12
+const MIN_BROKEN_START = 8
 const HANDLE = /«secret:h[0-9a-f]{32}»/g
 
 interface Form {
   readonly names: Set<string>
   /** Helps to find the form's beginning at the end of a text. */
   readonly prefixes: readonly number[]
+  /** The same for a text whose lines were broken in the middle of it, unless it is so short that this could be chance. */
+  readonly unbroken: { readonly text: string; readonly prefixes: readonly number[] } | undefined
 }
 
 interface Range {
@@ -56,9 +61,9 @@ export function withNamedRedaction(base: Redactor): NamedRedactor {
   let browserBytes = 0
 
   function register(value: string, name?: string): void {
-    const texts = name === BROWSER_SECRET ? browserSpellings(value) : spellings(value)
+    const texts = name === BROWSER_SECRET ? browserSpellings(value) : writtenForms(value)
     for (const text of new Set([...texts, ...texts.map(normalEscapes)])) {
-      const form = forms.get(text) ?? { names: new Set(), prefixes: prefixTable(text) }
+      const form = forms.get(text) ?? { names: new Set(), prefixes: prefixTable(text), unbroken: unbrokenForm(text) }
       forms.set(text, form)
       if (name !== undefined) form.names.add(name)
     }
@@ -71,6 +76,13 @@ export function withNamedRedaction(base: Redactor): NamedRedactor {
         for (let start = view.indexOf(wanted); start >= 0; start = view.indexOf(wanted, start + 1)) {
           found.push({ start, end: start + wanted.length, names: [...names] })
         }
+      }
+    }
+    const unbroken = withoutSpace(text)
+    for (const { names, unbroken: wanted } of unbroken === text ? [] : forms.values()) {
+      for (let start = wanted ? unbroken.indexOf(wanted.text) : -1; wanted && start >= 0; start = unbroken.indexOf(wanted.text, start + 1)) {
+        const positions = positionsIn(text)
+        found.push({ start: positions[start] ?? 0, end: (positions[start + wanted.text.length - 1] ?? 0) + 1, names: [...names] })
       }
     }
     return merged(found)
@@ -103,6 +115,10 @@ export function withNamedRedaction(base: Redactor): NamedRedactor {
     for (const view of viewsOf(text)) {
       for (const [wanted, { prefixes }] of forms) length = Math.max(length, commonEnd(view, wanted, prefixes))
     }
+    const unbroken = withoutSpace(text)
+    if (unbroken === text) return length
+    const begun = Math.max(0, ...Array.from(forms.values(), ({ unbroken: wanted }) => (wanted ? commonEnd(unbroken, wanted.text, wanted.prefixes) : 0)))
+    if (begun >= MIN_BROKEN_START) length = Math.max(length, text.length - (positionsIn(text)[unbroken.length - begun] ?? 0))
     return length
   }
 
@@ -188,8 +204,6 @@ const markerOf = (names: readonly string[]): string => (names.length > 0 ? `[密
 
 const inJson = (value: string): string => JSON.stringify(value).slice(1, -1)
 
-const spellings = (value: string): string[] => [...new Set([value, inJson(value)])]
-
 function browserSpellings(value: string): string[] {
   const bytes = Buffer.from(value)
   const base64 = bytes.toString('base64')
@@ -203,6 +217,16 @@ const normalEscapes = (text: string): string => text.replaceAll(/%[0-9a-f]{1,2}/
 
 /** Texts of the same length in which a secret may stand. */
 const viewsOf = (text: string): Set<string> => new Set([text, normalEscapes(text)])
+
+const withoutSpace = (text: string): string => text.replaceAll(/\s+/g, '')
+
+/** Where each character of `withoutSpace` stands in the text itself. */
+const positionsIn = (text: string): number[] => Array.from(text.matchAll(/\S/g), ({ index }) => index)
+
+function unbrokenForm(text: string): Form['unbroken'] {
+  const unbroken = withoutSpace(text)
+  return unbroken.length < MIN_BROKEN_LENGTH ? undefined : { text: unbroken, prefixes: prefixTable(unbroken) }
+}
 
 /** Joins ranges that overlap, and their names with them. */
 function merged(ranges: Range[]): Range[] {

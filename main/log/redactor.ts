@@ -24,7 +24,7 @@ export const openKeyPattern = new RegExp(`${keyStart}[\\w.-]*$`)
 
 /** Masking shorter values would destroy ordinary texts and still hide nothing. */
 const MIN_SECRET_LENGTH = 4
-const MIN_BASE64_LENGTH = 10
+const MIN_ENCODED_LENGTH = 10
 
 export function createRedactor(): Redactor {
   const forms = new Set<string>()
@@ -41,11 +41,12 @@ export function createRedactor(): Redactor {
   }
 }
 
-/** A secret as texts, addresses and headers hold it. */
-function writtenForms(value: string): string[] {
-  const percent = encodeURIComponent(value)
+/** A secret as texts, addresses, headers and dumps hold it. */
+export function writtenForms(value: string): string[] {
+  const percent = encodeURIComponent(value.toWellFormed())
   const escaped = percent.replaceAll(/%\w\w/g, (code) => code.toLowerCase())
-  return [value, JSON.stringify(value).slice(1, -1), percent, escaped, ...base64Forms(value)]
+  const hex = Buffer.from(value).toString('hex')
+  return [value, JSON.stringify(value).slice(1, -1), percent, escaped, ...base64Forms(value), ...(hex.length < MIN_ENCODED_LENGTH ? [] : [hex])]
 }
 
 /** In the middle of a longer text, Base64 begins a value at one of three places; only what no neighbour changes is known. */
@@ -54,6 +55,6 @@ function base64Forms(value: string): string[] {
   return [0, 1, 2].flatMap((shift) => {
     const text = Buffer.concat([Buffer.alloc(shift), bytes]).toString('base64')
     const known = text.slice(Math.ceil((shift * 8) / 6), Math.floor(((shift + bytes.length) * 8) / 6))
-    return known.length < MIN_BASE64_LENGTH ? [] : [known, known.replaceAll('+', '-').replaceAll('/', '_')]
+    return known.length < MIN_ENCODED_LENGTH ? [] : [known, known.replaceAll('+', '-').replaceAll('/', '_')]
   })
 }

@@ -56,6 +56,11 @@ export class GrantsRepo {
     return this.#database.run('UPDATE grants SET revoked_at = ? WHERE id = ? AND revoked_at IS NULL', now(), id) > 0
   }
 
+  /** Ends what was allowed for a secret, whichever Bot it was allowed. */
+  revokeSecret(name: string): void {
+    this.#database.run("UPDATE grants SET revoked_at = ? WHERE revoked_at IS NULL AND scope ->> '$.kind' = 'secret' AND scope ->> '$.name' = ?", now(), name)
+  }
+
   get #database() {
     return this.#store.database
   }

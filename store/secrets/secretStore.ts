@@ -35,22 +35,29 @@ export class SecretStore {
     return value
   }
 
-  /** `configuration` marks the value of an imported connector that the person lets be seen. */
-  async set(scope: string, name: string, value: string, { configuration = false } = {}): Promise<void> {
+  /**
+   * `configuration` marks the value of an imported connector that the person lets be seen. `along` is written with the
+   * value or not at all; what it throws keeps the old value. False when a later change came first, and nothing was written.
+   */
+  async set(scope: string, name: string, value: string, { configuration = false, along = () => {} }: { configuration?: boolean; along?: () => void } = {}): Promise<boolean> {
     const plain = encodedValue(scope, name, { value, configuration })
     if (!configuration) this.#cipher.hide(value)
     const change = ++this.#changes
     const cipher = await this.#cipher.encrypt(plain)
     const key = keyOf(scope, name)
-    if (change < (this.#lastChange.get(key) ?? 0)) return
-    this.#lastChange.set(key, change)
+    if (change < (this.#lastChange.get(key) ?? 0)) return false
     const at = now()
-    insertRow(
-      this.#database,
-      'secrets',
-      { scope, name, cipher, createdAt: at, updatedAt: at },
-      'ON CONFLICT (scope, name) DO UPDATE SET cipher = excluded.cipher, updated_at = excluded.updated_at',
-    )
+    this.#database.transaction(() => {
+      along()
+      insertRow(
+        this.#database,
+        'secrets',
+        { scope, name, cipher, createdAt: at, updatedAt: at },
+        'ON CONFLICT (scope, name) DO UPDATE SET cipher = excluded.cipher, updated_at = excluded.updated_at',
+      )
+    })
+    this.#lastChange.set(key, change)
+    return true
   }
 
   remove(scope: string, name: string): boolean {

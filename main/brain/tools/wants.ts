@@ -66,6 +66,8 @@ export interface Leave {
   path(wanted: string): Promise<string>
   /** The rules for the wanted command, to start it with; `undefined` when the person agreed to run it without a sandbox. */
   command(): Promise<{ readonly cwd: string; readonly rules: SandboxRules | undefined }>
+  /** The person's secrets that the command may be given. */
+  readonly secrets: NonNullable<Wants['secrets']>
   /** For fetching the wanted addresses, and those they redirect to as far as these are allowed, too. */
   readonly web: Pick<WebFetchOptions, 'mayVisit' | 'approvedOrigins'>
   /**
@@ -79,5 +81,10 @@ const refuse = (): never => {
   throw new ExecError('authorization_changed')
 }
 
+/** The arguments ask for what isn't there. The model reads why. */
+export class UnusableArguments extends Error {
+  override readonly name = 'UnusableArguments'
+}
+
 /** For a call that needed none. */
-export const noLeave: Leave = { path: async () => refuse(), command: async () => refuse(), web: { mayVisit: refuse }, send: async () => refuse() }
+export const noLeave: Leave = { path: async () => refuse(), command: async () => refuse(), secrets: [], web: { mayVisit: refuse }, send: async () => refuse() }

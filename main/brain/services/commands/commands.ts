@@ -11,6 +11,7 @@ import type { ToolCall } from '../../tools/tool.ts'
 import { commands as words } from '../../words/commands.ts'
 import { services as factsOf } from '../facts/index.ts'
 import { services as noticesOf } from '../notices/index.ts'
+import { services as secretsOf } from '../secrets/index.ts'
 import { Background } from './background.ts'
 import { BlockedCommands } from './blocked.ts'
 import { Command, type CommandOrigin, CommandOutput } from './command.ts'
@@ -56,13 +57,14 @@ export class Commands {
   async start({ line, hasInput }: CommandOrder, run: RunContext, { id: toolCallId, leave, signal }: ToolCall): Promise<Command> {
     const { cwd, rules } = await leave.command()
     const { request } = run
+    const env = await secretsOf(this.#brain).environment(request.bot.id, leave.secrets)
     const origin: CommandOrigin = {
       botId: request.bot.id, conversationId: request.topicId, groupId: request.cause?.groupId ?? null, runId: run.id, toolCallId,
     }
     const failed = (event: string) => (error: unknown): void => logFault(this.#brain, { module: 'commands', event, runId: run.id }, error)
     const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
     const output = new CommandOutput(log, this.#brain.redactor.stream(), failed('command_listener_failed'))
-    const options = { cwd, signal, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
+    const options = { cwd, env, signal, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
     const process = await this.#spawn(line, rules, options, origin).catch(async (error: unknown) => {
       await output.finish()
       throw error
@@ -77,10 +79,10 @@ export class Commands {
     const { path } = this.#environment
     if (!rules) {
       await this.#tellLack(origin)
-      return spawnUnconfined(line, { ...options, env: path })
+      return spawnUnconfined(line, { ...options, env: { ...options.env, ...path } })
     }
     const confined = await this.#environment.confined(rules, options.cwd, origin)
-    return spawn(line, { ...confined.rules, ...options, env: { ...path, ...confined.variables } })
+    return spawn(line, { ...confined.rules, ...options, env: { ...options.env, ...path, ...confined.variables } })
   }
 
   /** Names what would protect this computer from the command, once in each topic. */

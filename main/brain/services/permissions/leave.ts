@@ -42,6 +42,7 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
       const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened] }, sites, places, around)
       return { cwd: command.cwd, rules: { ...rules, ...(network && { network: { ...network, onRefused } }) } }
     },
+    secrets: acts.flatMap((act) => (act.kind === 'secret' ? [{ name: act.name, revision: act.revision }] : [])),
     // Without a draft it was allowed beforehand, as it stands.
     send: dispatch ?? ((deliver) => (send ? deliver(send.content) : noLeave.send(deliver))),
     web: sites.length === 0 ? noLeave.web : {

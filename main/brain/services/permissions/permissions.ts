@@ -14,7 +14,7 @@ import type { Brain } from '../../brain.ts'
 import type { Decision, WantedCall } from '../../engine/authorization.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
-import { noLeave, type Wants } from '../../tools/wants.ts'
+import { noLeave, UnusableArguments, type Wants } from '../../tools/wants.ts'
 import { calls as words } from '../../words/calls.ts'
 import { files as fileWords } from '../../words/files.ts'
 import { services as noticesOf } from '../notices/index.ts'
@@ -147,7 +147,7 @@ export class Permissions {
       return await this.#decide(call, run)
     } catch (error) {
       // Arguments that lead nowhere are the model's to mend.
-      const reason = error instanceof ExecError ? error.message : fileWords.bySystemCode[errorCode(error) ?? '']
+      const reason = error instanceof ExecError || error instanceof UnusableArguments ? error.message : fileWords.bySystemCode[errorCode(error) ?? '']
       if (reason === undefined) throw error
       return { allow: false, reason }
     }

@@ -1,9 +1,11 @@
+import type { SecretCipher } from '#store/secrets/secretStore.ts'
+
 import type { Redactor } from '../../../log/redactor.ts'
 import type { Brain } from '../../brain.ts'
 import type { BrainHost } from '../../process/hostClient.ts'
 
 /** Texts that the secret store has encrypted, remembered once they were read: a reply must not wait for the key ring. */
-export class Secrets {
+export class Secrets implements SecretCipher {
   readonly #host: BrainHost
   readonly #redactor: Redactor
   readonly #plain = new Map<string, string>()
@@ -28,6 +30,10 @@ export class Secrets {
     this.#redactor.add(plain)
     this.#plain.set(key, plain)
     return plain
+  }
+
+  hide(value: string): void {
+    this.#redactor.add(value)
   }
 
   /** What was read before, without asking anybody. */

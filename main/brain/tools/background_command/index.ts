@@ -3,9 +3,10 @@ import * as z from 'zod'
 import { IdSchema } from '#contract/common/id.ts'
 
 import { services as commandsOf } from '../../services/commands/index.ts'
+import { services as secretsOf } from '../../services/secrets/index.ts'
 import { commands as words } from '../../words/commands.ts'
 import { pathText } from '../pathText.ts'
-import { MAX_COMMAND } from '../run_command/index.ts'
+import { MAX_COMMAND, secretNames } from '../run_command/index.ts'
 import { defineTool } from '../tool.ts'
 
 /** Most of what fails does so at once, and most servers are up by then. */
@@ -18,13 +19,14 @@ export const tools = {
     schema: z.strictObject({
       command: z.string().trim().min(1).max(MAX_COMMAND).optional(),
       cwd: pathText.optional(),
+      secrets: secretNames,
       stop: IdSchema.optional().describe('The id of a command to stop'),
     }).refine(({ command, stop }) => (command === undefined) !== (stop === undefined), 'Give either command or stop'),
     policy: {
       category: 'run_command',
       operation: 'run',
       isNeeded: ({ command }) => command !== undefined,
-      wants: ({ command = '', cwd }) => ({ command: { line: command, cwd, isBackground: true } }),
+      wants: ({ command = '', cwd, secrets = [] }, brain, { request: { bot } }) => ({ command: { line: command, cwd, isBackground: true }, secrets: secretsOf(brain).wanted(bot.id, secrets) }),
     },
     attributes: { readOnly: false },
   }, (brain, run) => async ({ command: line, stop }, call) => {

@@ -1,13 +1,17 @@
 import * as z from 'zod'
 
+import { SecretNameSchema } from '#contract/secrets/secret.ts'
+
 import { services as checkpointsOf } from '../../services/checkpoints/index.ts'
 import { foundNothing } from '../../services/commands/foundNothing.ts'
 import { services as commandsOf } from '../../services/commands/index.ts'
+import { services as secretsOf } from '../../services/secrets/index.ts'
 import { commands as words } from '../../words/commands.ts'
 import { pathText } from '../pathText.ts'
 import { defineTool } from '../tool.ts'
 
 export const MAX_COMMAND = 100_000
+export const secretNames = z.array(SecretNameSchema).max(64).optional().describe('Names of the secrets that it needs as environment variables')
 const DEFAULT_SECONDS = 120
 const MAX_SECONDS = 3_600
 
@@ -19,15 +23,16 @@ export const tools = {
       command: z.string().trim().min(1).max(MAX_COMMAND),
       cwd: pathText.optional(),
       outside_sandbox: z.boolean().optional().describe('Ask the person to run it without the sandbox, after that has stopped this same command'),
+      secrets: secretNames,
       timeout: z.number().positive().max(MAX_SECONDS).optional().describe('Seconds'),
     }),
     policy: {
       category: 'run_command',
       operation: 'run',
-      wants({ command: line, cwd, outside_sandbox: isOutside }, brain, { request: { bot, topicId: conversationId } }) {
+      wants({ command: line, cwd, outside_sandbox: isOutside, secrets = [] }, brain, { request: { bot, topicId: conversationId } }) {
         const { blocked, background } = commandsOf(brain)
         const outside = isOutside ? { wasStopped: blocked.has({ conversationId }, line) } : undefined
-        return { command: { line, cwd, outside, servedPorts: background.portsOf({ botId: bot.id, conversationId }) } }
+        return { command: { line, cwd, outside, servedPorts: background.portsOf({ botId: bot.id, conversationId }) }, secrets: secretsOf(brain).wanted(bot.id, secrets) }
       },
     },
     attributes: { readOnly: false },
