@@ -8,6 +8,7 @@ import { AuditRepo } from './audit/auditRepo.ts'
 import { Database, isDamage } from './base/database.ts'
 import { databaseFile } from './base/databaseFile.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
+import { BotHooksRepo } from './bots/botHooksRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
 import { DraftsRepo } from './drafts/draftsRepo.ts'
@@ -85,6 +86,7 @@ export class Store {
   readonly userSecrets = new UserSecretsRepo(this)
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
+  readonly botHooks = new BotHooksRepo(this)
   readonly botCleanup = new BotCleanupRepo(this)
   readonly topics = new ConversationsRepo(this)
   readonly topicFolders = new TopicFoldersRepo(this)

@@ -15,6 +15,10 @@ export const AutoCheckCommandSchema = z
   .check(maxLength(1000))
   .regex(/^[^\p{Cc}\p{Zl}\p{Zp}]*$/u, 'One line without control characters')
 
+export const MAX_CHECK_COMMANDS = 3
+/** They run in this order. */
+export const AutoCheckCommandsSchema = z.array(AutoCheckCommandSchema).min(1).max(MAX_CHECK_COMMANDS)
+
 /** A Bot's settings; `stored` tells whether they are its own or the defaults. */
 export const AutoCheckSettingsSchema = z.strictObject({
   botId: IdSchema,

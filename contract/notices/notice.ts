@@ -6,7 +6,7 @@ import { MAX_PATH_LENGTH } from '../common/path.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerAppSchema } from '../computer/app.ts'
 import { ComputerFailureCodeSchema } from '../computer/failure.ts'
-import { AutoCheckCommandSchema, AutoCheckRoundsSchema } from '../execution/autoCheck.ts'
+import { AutoCheckCommandsSchema, AutoCheckRoundsSchema, MAX_CHECK_COMMANDS } from '../execution/autoCheck.ts'
 import { RunnerLocationSchema } from '../execution/location.ts'
 import { DomainSchema } from '../permissions/network.ts'
 import { SandboxBlockKindSchema } from '../permissions/sandboxBlock.ts'
@@ -20,9 +20,7 @@ const untrusted = z.string().check(maxLength(500)).optional()
 
 const proposal = { ...ofRun, status: z.enum(['pending', 'accepted', 'declined']), note: untrusted }
 
-const MAX_COMMANDS = 3
-const commandIndex = z.int().min(0).max(MAX_COMMANDS - 1)
-const checkCommands = z.array(AutoCheckCommandSchema).min(1).max(MAX_COMMANDS)
+const commandIndex = z.int().min(0).max(MAX_CHECK_COMMANDS - 1)
 
 const autoCheck = z.strictObject({
   ...ofRun,
@@ -30,11 +28,11 @@ const autoCheck = z.strictObject({
   status: z.enum(['running', 'passed', 'failed', 'timeout', 'blocked', 'stopped']),
   /** The surroundings of the check failed, not what it checked. */
   failureKind: z.literal('environment').optional(),
-  commands: checkCommands,
+  commands: AutoCheckCommandsSchema,
   /** Commands whose result of the same run was taken over. */
   reusedChecks: z
     .array(z.strictObject({ index: commandIndex, toolCallId: z.string().min(1).check(maxLength(300)) }))
-    .max(MAX_COMMANDS)
+    .max(MAX_CHECK_COMMANDS)
     .optional(),
   failedIndex: commandIndex.optional(),
   /** 0 is the check right after the turn, the others follow a fix. */
@@ -156,7 +154,7 @@ export const ChatNoticeSchema = z.discriminatedUnion('kind', [
   z.strictObject({
     ...proposal,
     kind: z.literal('auto_check_proposal'),
-    commands: checkCommands,
+    commands: AutoCheckCommandsSchema,
     folderName: z.string().check(maxLength(400)),
   }),
   ComputerHandoffNoticeSchema,

@@ -35,6 +35,13 @@ export class NoticesRepo {
     return this.#read(ChatNoticeSchema, this.#page(conversationId, [`kind = '${DEPENDENCY}'`, 0], page))
   }
 
+  /** Checks that nobody ended. */
+  runningChecks(): ChatNotice[] {
+    // Written as in the index.
+    const sql = "SELECT id, notice FROM chat_notices WHERE kind = 'auto_check' AND notice ->> '$.status' = 'running'"
+    return this.#read(ChatNoticeSchema, this.#store.database.all<Row>(sql))
+  }
+
   listDependencies(conversationId: string, page?: Page): ChatDependencyNotice[] {
     return this.#read(ChatDependencyNoticeSchema, this.#page(conversationId, ['kind', DEPENDENCY], page))
   }

@@ -1,12 +1,12 @@
 import * as z from 'zod'
 
 import { nameSchema } from '#contract/common/id.ts'
-import { AutoCheckCommandSchema } from '#contract/execution/autoCheck.ts'
+import { AutoCheckCommandSchema, MAX_CHECK_COMMANDS } from '#contract/execution/autoCheck.ts'
 
 import { insertRow, now, readJson } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
-const commandsSchema = z.array(AutoCheckCommandSchema).max(3)
+const commandsSchema = z.array(AutoCheckCommandSchema).max(MAX_CHECK_COMMANDS)
 
 /** The commands that check what was changed in a folder. */
 export class FolderChecksRepo {

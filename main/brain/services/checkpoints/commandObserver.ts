@@ -52,11 +52,16 @@ export class CommandObserver {
     return { [Symbol.dispose]: () => void this.#end().then(resolve) }
   }
 
-  /** The changes of all commands are on record then. */
+  /** Waits until the changes of all commands so far are on record. */
+  async recorded(): Promise<void> {
+    await Promise.all(this.#open)
+  }
+
+  /** As `recorded`, after the last command. */
   async finish(): Promise<void> {
     if (this.#open.length === 0) return
     const { runId, observing, failed } = this.#options
-    await Promise.all(this.#open)
+    await this.recorded()
     await observing.call('forget', { id: runId }).catch(failed)
   }
 

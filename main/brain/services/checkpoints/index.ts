@@ -2,6 +2,7 @@ import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 import type { FileChange } from '#platform/files/changeFile.ts'
 import { openObserving } from '#platform/files/observe.ts'
 import type { StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
+import type { FileChange as FileChangeRecord } from '#store/files/runFileChangesRepo.ts'
 
 import { logFault } from '../../../log/fault.ts'
 import { type Brain, defineService } from '../../brain.ts'
@@ -61,6 +62,12 @@ class Checkpoints {
   /** Before a command runs that ends with its call. What this gives is disposed of after it, and finds what has changed. */
   observe(run: RunContext, line: string, cwd: string): Promise<Disposable> {
     return this.#recordOf(run).commands.begin(line, cwd)
+  }
+
+  /** What a run that is at work has changed by now, with its commands. */
+  async changesOf({ id }: RunContext): Promise<FileChangeRecord[]> {
+    await this.#records.get(id)?.commands.recorded()
+    return this.#brain.store.runFileChanges.summarize(id).filter(hasEffect)
   }
 
   /** One for each folder in which a run that has ended changed files. They are taken at its end, or now if a crash prevented that. */
