@@ -11,19 +11,19 @@ import { Button } from '../kit/Button.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { useT } from '../kit/texts.ts'
 import { useMessageScene } from '../messages/scene.ts'
-import type { Selection } from './actions/selection.ts'
+import { useMessageActions } from './actions/MessageActions.ts'
 import { SelectionBar } from './actions/SelectionBar.tsx'
 import styles from './ComposerArea.module.css'
 import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
 import type { ChatFolders } from './folders/useChatFolders.ts'
 import { requestErrorText } from './requestErrorText.ts'
 import type { Chat } from './session/useChat.ts'
+import { useRetryDraft } from './useRetryDraft.ts'
 
 export interface ComposerAreaProps {
   bot: Bot
   chat: Chat
   draftKey: string
-  selection: Selection
   /** Those that can answer at the moment, as far as they are known. */
   models: readonly ModelInfo[]
   /** The Bot waits for an answer: what is sent meanwhile comes after it. */
@@ -36,9 +36,11 @@ export interface ComposerAreaProps {
 const LATER: readonly ChatAdditionMode[] = ['followUp']
 
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat: { source, controller }, draftKey, selection, models, isWaiting, folders }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders }: ComposerAreaProps) {
+  const { source, controller } = chat
   const t = useT()
   const drafts = useComposerDrafts()
+  const selection = useMessageActions()?.selection
   const { openModels } = useMessageScene()
   const { topic, runId, requestError, stopError } = useStore(source, (chat) => ({
     topic: chat.topic,
@@ -46,6 +48,7 @@ export function ComposerArea({ bot, chat: { source, controller }, draftKey, sele
     requestError: chat.requestError,
     stopError: chat.stopError,
   }))
+  const readRetryDraft = useRetryDraft(bot.id, chat, draftKey)
   useEffect(() => {
     const settle = (): void => drafts.settle(draftKey, source.getSnapshot().messages)
     settle()
@@ -62,12 +65,18 @@ export function ComposerArea({ bot, chat: { source, controller }, draftKey, sele
   const needsOtherModel = requestError && ['no_model', 'quota_exhausted', 'image_unsupported', 'scanned_pdf_unsupported'].includes(requestError.code)
   return (
     <footer className={styles['area']}>
-      <SelectionBar selection={selection} nameOf={() => bot.name} />
+      {selection && <SelectionBar selection={selection} nameOf={() => bot.name} />}
       {(requestError || stopError) && (
         <div role="alert" className={styles['error']}>
           <p>{requestError ? requestErrorText(requestError.code, bot.name, t) : t('chat.stopError')}</p>
           {needsOtherModel && <Button variant="ghost" onClick={openModels}>{t('chat.changeModel')}</Button>}
           <CloseButton label={t('workspace.close')} onClick={controller?.dismissError} />
+        </div>
+      )}
+      {readRetryDraft && (
+        <div role="alert" className={styles['error']}>
+          <p>{t('messages.retryDraftFailed')}</p>
+          <Button variant="ghost" onClick={readRetryDraft}>{t('common.retry')}</Button>
         </div>
       )}
       {topic === null ? (

@@ -1,7 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
-import type { Message } from '#contract/chat/message.ts'
 
 import { useLocalActivity } from '../activity/localActivity.ts'
 import { useNavigation } from '../base/navigation.ts'
@@ -19,9 +18,7 @@ import { useT } from '../kit/texts.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
 import { BotPanel } from '../profile/BotPanel.tsx'
 import { SidePane } from '../sidePane/SidePane.tsx'
-import { MessageActionsContext } from './actions/MessageActions.ts'
-import { Selection } from './actions/selection.ts'
-import { Translations } from './actions/translations.ts'
+import { MessageActionsProvider } from './actions/MessageActionsProvider.tsx'
 import styles from './ChatScreen.module.css'
 import { ComposerArea } from './ComposerArea.tsx'
 import { Conversation } from './Conversation.tsx'
@@ -81,11 +78,6 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   )
   const drafts = useComposerDrafts()
   const draftKey = useDraftKey(bot.id, target, conversationId)
-  const [{ selection, translations }] = useState(() => ({ selection: new Selection(), translations: new Translations() }))
-  const actions = useMemo(
-    () => ({ selection, translations, quote: (message: Message) => drafts.write(draftKey, { replyTo: message }) }),
-    [selection, translations, drafts, draftKey],
-  )
   const screen = useRef<HTMLDivElement>(null)
   const suggest = (text: string): void => {
     drafts.write(draftKey, { text })
@@ -115,20 +107,19 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
               <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} catalog={catalog} folders={folders} folderRequest={folderRequest}>
                 {tasksButton}
               </DirectHeader>
-              <MessageActionsContext value={actions}>
+              <MessageActionsProvider bot={bot} draftKey={draftKey}>
                 <ChangesLinkContext value={changes.open}>
                   <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
                 </ChangesLinkContext>
-              </MessageActionsContext>
-              <ComposerArea
-                bot={bot}
-                chat={chat}
-                draftKey={draftKey}
-                selection={selection}
-                models={catalog.models}
-                isWaiting={isWaiting}
-                folders={isNew ? folders : undefined}
-              />
+                <ComposerArea
+                  bot={bot}
+                  chat={chat}
+                  draftKey={draftKey}
+                  models={catalog.models}
+                  isWaiting={isWaiting}
+                  folders={isNew ? folders : undefined}
+                />
+              </MessageActionsProvider>
             </div>
           </SplitPane>
         </MessageStateContext>

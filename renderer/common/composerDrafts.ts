@@ -32,6 +32,7 @@ const EMPTY: Draft = { text: '', files: [], stored: [], replyTo: undefined }
 export class ComposerDrafts {
   readonly #drafts = new Map<string, Draft>()
   readonly #returned = new Map<string, Outgoing>()
+  readonly #begun = new Set<string>()
   readonly #listeners = new Set<() => void>()
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -51,6 +52,16 @@ export class ComposerDrafts {
     if (isSame(next, EMPTY)) this.#drafts.delete(key)
     else this.#drafts.set(key, next)
     for (const listener of this.#listeners) listener()
+  }
+
+  isBegun(key: string): boolean {
+    return this.#begun.has(key)
+  }
+
+  /** What a conversation has in its field to begin with, unless the person was faster; no second time, for it may have been removed. */
+  begin(key: string, beginning: Partial<Draft>): void {
+    if (!this.#begun.has(key) && this.read(key) === EMPTY) this.write(key, beginning)
+    this.#begun.add(key)
   }
 
   /** Adds a text below what is there. */

@@ -9,6 +9,9 @@ import type { Translations } from './translations.ts'
 export interface MessageActions {
   /** Quotes it in the next message. */
   quote: (message: Message) => void
+  forward: (message: Message) => void
+  /** Begins the conversation anew from one of the person's messages; missing where that isn't possible. */
+  retry?: ((message: Message) => void) | undefined
   selection: Selection
   translations: Translations
 }

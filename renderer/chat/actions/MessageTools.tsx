@@ -1,6 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
 
+import { chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
+import { recordedFact } from '#contract/chat/usage.ts'
 
 import { useRpc } from '../../base/rpc.ts'
 import { useStore } from '../../base/stores/store.ts'
@@ -8,6 +10,7 @@ import { IconButton } from '../../kit/Button.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { ContextMenu, MenuItem } from '../../kit/menu/ContextMenu.tsx'
 import { useTexts } from '../../kit/texts.ts'
+import { useMessageState } from '../../messages/scene.ts'
 import { type MessageActions, useMessageActions } from './MessageActions.ts'
 import styles from './MessageTools.module.css'
 import { selectedWithin } from './selectedWithin.ts'
@@ -15,16 +18,18 @@ import { TranslationBlock } from './TranslationBlock.tsx'
 
 export interface MessageToolsProps {
   message: Message
+  /** The person's message that began the run of a reply. */
+  origin?: Message | undefined
   /** The keyboard comes to the newest message first, and from there to the others. */
   isLast: boolean
   children: ReactNode
 }
 
 /** Gives a message what can be done with it: beside it for pointer and keyboard, and in a menu at any place of it. */
-export function MessageTools({ message, isLast, children }: MessageToolsProps) {
+export function MessageTools({ children, ...props }: MessageToolsProps) {
   const actions = useMessageActions()
-  const canAct = actions && message.status !== 'streaming'
-  return canAct ? <Tools message={message} isLast={isLast} actions={actions}>{children}</Tools> : children
+  const canAct = actions && props.message.status !== 'streaming'
+  return canAct ? <Tools {...props} actions={actions}>{children}</Tools> : children
 }
 
 interface OpenMenu {
@@ -34,10 +39,12 @@ interface OpenMenu {
   marked: string
 }
 
-function Tools({ message, isLast, actions, children }: MessageToolsProps & { actions: MessageActions }) {
+function Tools({ message, origin, isLast, actions, children }: MessageToolsProps & { actions: MessageActions }) {
   const { language, t } = useTexts()
-  const { quote, selection, translations } = actions
+  const { quote, forward, retry, selection, translations } = actions
+  const retried = retrySource(message, origin)
   const { peer } = useRpc()
+  const { busy } = useMessageState()
   const root = useRef<HTMLDivElement>(null)
   const more = useRef<HTMLButtonElement>(null)
   const [menu, setMenu] = useState<OpenMenu>()
@@ -99,6 +106,7 @@ function Tools({ message, isLast, actions, children }: MessageToolsProps & { act
       {menu && (
         <ContextMenu label={t('messages.actions')} opener={menu.opener} x={menu.x} y={menu.y} close={() => setMenu(undefined)}>
           <MenuItem icon="quote" onClick={act(() => quote(message))}>{t('chat.quote')}</MenuItem>
+          {retry && retried && <MenuItem icon="refresh" disabled={busy} onClick={act(() => retry(retried))}>{t('messages.retry')}</MenuItem>}
           <MenuItem icon="copy" disabled={!menu.marked && !message.content} onClick={act(() => copy(menu.marked || message.content))}>
             {t(menu.marked ? 'messages.copySelection' : 'messages.copy')}
           </MenuItem>
@@ -107,11 +115,19 @@ function Tools({ message, isLast, actions, children }: MessageToolsProps & { act
               {t('messages.translate')}
             </MenuItem>
           )}
+          {message.role !== 'error' && <MenuItem icon="send" onClick={act(() => forward(message))}>{t('messages.forward')}</MenuItem>}
           {message.role !== 'error' && <MenuItem icon="check" onClick={act(() => selection.begin(message))}>{t('messages.select')}</MenuItem>}
         </ContextMenu>
       )}
     </div>
   )
+}
+
+/** From which of the person's messages the conversation can begin anew. What was added to a run has no beginning of its own. */
+function retrySource(message: Message, origin: Message | undefined): Message | undefined {
+  const source = message.role === 'user' ? message : origin
+  const isSaid = source && !source.routineTrigger && !chatAddition(source) && recordedFact(source, 'systemEvent') === undefined
+  return isSaid ? source : undefined
 }
 
 /** Up and down lead to the same tool of the message above or below, the others to the next tool. */

@@ -2,12 +2,11 @@ import { useEffect, useState } from 'react'
 
 import type { MessageForward } from '#contract/chat/forward.ts'
 import type { Message } from '#contract/chat/message.ts'
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import type { TextKey } from '#contract/text/dictionary.ts'
 
 import { useNavigation } from '../../base/navigation.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { useWorkspace } from '../../base/workspace.ts'
+import { isUncertain } from '../../common/isUncertain.ts'
 import { useAction } from '../../common/useAction.ts'
 import { BotAvatar } from '../../kit/Avatar.tsx'
 import { Button } from '../../kit/Button.tsx'
@@ -65,7 +64,7 @@ export function TransferDialog({ messages, close, onDone }: TransferDialogProps)
           { ...source, requestId, selectionHash: selection.hash, destination: { kind: 'bot', botId }, ...(words && { note: words }) },
           { signal },
         ),
-      problemOf,
+      (failure) => (isUncertain(failure) ? 'messages.uncertain' : 'messages.operationFailed'),
     )
     if (receipt?.state !== 'done') return
     onDone()
@@ -119,7 +118,3 @@ function Preview({ selection: { count, attachmentCount, previewForward } }: { se
     </section>
   )
 }
-
-/** Only a lost answer leaves it open whether they have arrived. */
-const problemOf = (error: unknown): TextKey =>
-  error instanceof RpcError && (error.code === RpcErrorCodes.timeout || error.code === RpcErrorCodes.closed) ? 'messages.uncertain' : 'messages.operationFailed'

@@ -39,7 +39,7 @@ function MessageWithTime({ item }: { item: MessageRow }) {
       {beginning && <Beginning state={beginning} onMore={onMore} />}
       {notices && <NoticeLines notices={notices} />}
       <MessageTime at={shown.message.createdAt} previousAt={previousAt} firstTopicMessage={beginning === 'complete'} today={today} language={language} t={t} />
-      <MessageTools message={shown.message} isLast={isLast}>
+      <MessageTools message={shown.message} origin={shown.turn?.origin} isLast={isLast}>
         <ChatMessage {...shown} />
       </MessageTools>
     </div>

@@ -2,10 +2,10 @@ import { useState } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { RUN_INTERRUPTED } from '#contract/runs/run.ts'
 
 import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { isUncertain } from '../../common/isUncertain.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
@@ -24,19 +24,19 @@ export function InterruptedRecovery({ message: { conversationId, runId }, botId 
   const { busy, error, run } = useAction()
   const [isRequested, setRequested] = useState(false)
   // Without an answer the run may go on already, and must not be started twice.
-  const isUncertain = error === 'chat.resumeUncertain'
+  const mayGoOn = error === 'chat.resumeUncertain'
   const resume = async (): Promise<void> => {
-    if (!runId || isRequested || isUncertain) return
+    if (!runId || isRequested || mayGoOn) return
     const accepted = await run(
       (signal) => requirePeer(peer).call('runs.resume', { botId, conversationId, runId, origin: 'user' }, { signal, timeoutMs: RESUME_MS }),
-      (failure) => (failure instanceof RpcError && failure.code === RpcErrorCodes.timeout ? 'chat.resumeUncertain' : 'chat.resumeFailed'),
+      (failure) => (isUncertain(failure) ? 'chat.resumeUncertain' : 'chat.resumeFailed'),
     )
     if (accepted) setRequested(true)
   }
   return (
     <div className={styles['band']}>
       <p role="status">{t('chat.interrupted')}</p>
-      <Button variant="secondary" loading={busy} disabled={!peer || !runId || isRequested || isUncertain} onClick={() => void resume()}>
+      <Button variant="secondary" loading={busy} disabled={!peer || !runId || isRequested || mayGoOn} onClick={() => void resume()}>
         {t(isRequested ? 'chat.resuming' : 'common.continue')}
       </Button>
       {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
