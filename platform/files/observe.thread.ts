@@ -2,6 +2,7 @@ import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 
 import { serveThread } from '../base/thread.ts'
+import { LEFT_OUT } from './leftOut.ts'
 
 export interface ObservedVersion {
   readonly mode: number
@@ -42,8 +43,6 @@ interface Sight {
   open: number
 }
 
-/** Written by programs for themselves. */
-const LEFT_OUT = new Set(['.git', 'node_modules', '__pycache__', '.venv', '.cache'])
 const MAX_FILES = 300_000
 const MAX_CHANGES = 2000
 const MAX_KEPT = 24 * 1024 * 1024

@@ -18,6 +18,8 @@ export interface GitProcessOptions {
 export interface GitOutput {
   /** Nothing when Git was ended because of `maxBytes`. */
   readonly exitCode: number | null
+  readonly bytes: Buffer
+  /** The same as text. */
   readonly stdout: string
   readonly stderr: string
   readonly truncated: boolean
@@ -67,7 +69,8 @@ export async function runGit(args: readonly string[], options: GitProcessOptions
     const exitCode = await exited
     signal.throwIfAborted()
     if (timeout.aborted) throw new ExecError('timeout')
-    return { exitCode, stdout: Buffer.concat(chunks).subarray(0, maxBytes).toString(), stderr, truncated: length > maxBytes }
+    const bytes = Buffer.concat(chunks).subarray(0, maxBytes)
+    return { exitCode, bytes, get stdout() { return bytes.toString() }, stderr, truncated: length > maxBytes }
   } catch (error) {
     throw errorCode(error) === 'ENOENT' ? new ExecError('git_unavailable', undefined, { cause: error }) : error
   } finally {

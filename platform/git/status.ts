@@ -21,7 +21,7 @@ export interface GitFile {
 }
 
 export async function gitStatus(options: GitOptions): Promise<GitStatus> {
-  const args = ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all', '--ignore-submodules=dirty']
+  const args = ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all', '--ignore-submodules=dirty', '--no-renames']
   return parseStatus(await readGit(args, options))
 }
 

@@ -1,4 +1,5 @@
 import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
+import { atMostEvery } from '#platform/base/atMostEvery.ts'
 import type { FileChange } from '#platform/files/changeFile.ts'
 import { openObserving } from '#platform/files/observe.ts'
 import type { StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
@@ -128,21 +129,9 @@ class Checkpoints {
   /** Tells of a run's changes at once and then no more than once a second; the last one is always told. */
   #teller({ id: runId, request }: RunContext): () => void {
     const conversationKey = sidebarKeyOf({ botId: request.bot.id, groupId: request.cause?.groupId })
-    let timer: NodeJS.Timeout | undefined
-    let isWaiting = false
-    const tell = (): void => {
-      if (this.#brain.stopping.aborted) return
-      this.#brain.emit('changes.changed', { conversationKey, topicId: request.topicId, runId, reason: 'turn' })
-      isWaiting = false
-      timer = setTimeout(() => {
-        timer = undefined
-        if (isWaiting) tell()
-      }, TELL_MS).unref()
-    }
-    return () => {
-      if (timer) isWaiting = true
-      else tell()
-    }
+    return atMostEvery(TELL_MS, () => {
+      if (!this.#brain.stopping.aborted) this.#brain.emit('changes.changed', { conversationKey, topicId: request.topicId, runId, reason: 'turn' })
+    })
   }
 }
 

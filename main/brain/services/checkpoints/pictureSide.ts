@@ -12,8 +12,7 @@ import type { Brain } from '../../brain.ts'
 const endings = { 'image/png': 'png', 'image/jpeg': 'jpg', 'image/gif': 'gif', 'image/webp': 'webp' } as const
 
 /** One version of a picture, small enough to be shown beside the other. */
-export async function pictureSide(brain: Brain, runId: string, bytes: Buffer | undefined, signal: AbortSignal): Promise<ChangesImageSide> {
-  const botId = brain.store.runs.get(runId)?.botId ?? brain.store.runFileChanges.botOf(runId)
+export async function pictureSide(brain: Brain, botId: string | undefined, bytes: Buffer | undefined, signal: AbortSignal): Promise<ChangesImageSide> {
   if (!bytes || botId === undefined) return { state: 'missing' }
   if (bytes.length > IMAGE_LIMIT) return { state: 'too_large', bytes: bytes.length }
   const mimeType = imageType(bytes)

@@ -33,8 +33,8 @@ export class Turns {
   }
 
   async read(runId: string, signal: AbortSignal): Promise<ChangesTurn> {
-    const { runFileChanges, fileCheckpoints, runs } = this.#brain.store
-    const botId = runs.get(runId)?.botId ?? runFileChanges.botOf(runId)
+    const { runFileChanges, fileCheckpoints } = this.#brain.store
+    const botId = this.botOf(runId)
     if (botId === undefined) return emptyTurn
     const restored = fileCheckpoints.restoredRunPaths(runId)
     const all = runFileChanges.summarize(runId).filter((change) => hasEffect(change) && changedPath.safeParse(change.path).success)
@@ -74,6 +74,10 @@ export class Turns {
     const found = this.#find(runId, path)
     const ref = side === 'before' ? found?.change.beforeRef : found?.change.afterRef
     return found && ref ? this.#versions.read(found.run, ref) : undefined
+  }
+
+  botOf(runId: string): string | undefined {
+    return this.#brain.store.runs.get(runId)?.botId ?? this.#brain.store.runFileChanges.botOf(runId)
   }
 
   #find(runId: string, path: string): { run: RunOfBot; change: FileChange } | undefined {

@@ -12,6 +12,8 @@ export interface TargetRoot extends SelectedFolder {
   readonly name: string
   /** Real, with all links resolved. */
   readonly path: string
+  /** A working copy that the program made itself. */
+  readonly kind?: 'worktree'
 }
 
 /** The folders on this computer that a conversation works in, the main one first. */
@@ -23,10 +25,13 @@ export async function targetRoots(brain: Brain, target: Pick<ChangesTarget, 'con
   }))
 }
 
-/** The one that a request is about: the main one, if no other is named. */
 export async function targetRoot(brain: Brain, target: ChangesTarget): Promise<TargetRoot> {
-  const roots = await targetRoots(brain, target)
-  const root = target.rootId === undefined ? roots[0] : roots.find(({ id }) => id === target.rootId)
+  return rootIn(await targetRoots(brain, target), target.rootId)
+}
+
+/** The one that a request is about: the main one, if no other is named. */
+export function rootIn(roots: readonly TargetRoot[], rootId: string | undefined): TargetRoot {
+  const root = rootId === undefined ? roots[0] : roots.find(({ id }) => id === rootId)
   if (!root) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_folder')
   return root
 }
