@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { homedir } from 'node:os'
 
 import { cutText } from '#contract/common/text.ts'
 import { ChatDependencySchema } from '#contract/notices/notice.ts'
+import { analyzeCommand } from '#platform/commandLine/analyze.ts'
 import { availability, type SandboxedCommand, type SandboxOptions, type SandboxRules, spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
 
 import { logFault } from '../../../log/fault.ts'
@@ -23,6 +25,7 @@ import { Leftovers } from './leftovers.ts'
 import { newLogFile } from './logFiles.ts'
 
 const MAX_AUDITED = 2_000
+const MAX_PROGRAMS = 20
 
 export interface CommandOrder {
   readonly line: string
@@ -71,7 +74,7 @@ export class Commands {
     })
     const command = new Command(origin, rules !== undefined, this.#brain.store.redact(line), output, process)
     this.#running.add(command)
-    this.#record(command, cwd)
+    await this.#record(command, cwd)
     return command
   }
 
@@ -95,11 +98,13 @@ export class Commands {
   }
 
   /** Follows the command to its end in the activity log. */
-  #record(command: Command, cwd: string): void {
+  async #record(command: Command, cwd: string): Promise<void> {
     const { botId, runId, toolCallId, conversationId } = command.origin
+    const analysis = await analyzeCommand(command.line, { cwd, home: homedir() }).catch(() => undefined)
+    const programs = analysis?.programs.slice(0, MAX_PROGRAMS).map((name) => cutText(name, 200)).filter(Boolean)
     const append = (kind: 'exec.started' | 'exec.finished', detail: object): void => {
       try {
-        this.#brain.store.audit.append({ botId, runId, kind, detail: { toolCallId, conversationId, toolName: 'run_command', ...detail } })
+        this.#brain.store.audit.append({ botId, runId, kind, detail: { toolCallId, conversationId, toolName: 'run_command', programs, ...detail } })
       } catch (error) {
         logFault(this.#brain, { module: 'commands', event: 'command_not_recorded', runId }, error)
       }
