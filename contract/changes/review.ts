@@ -7,6 +7,16 @@ import { datetime } from '../common/time.ts'
 
 const line = z.int().positive().nullable()
 
+export const MAX_REVIEW_FINDINGS = 200
+
+/** What one run changed last, or all that isn't committed. */
+export const ReviewScopeSchema = z.enum(['turn', 'uncommitted'])
+export type ReviewScope = z.infer<typeof ReviewScopeSchema>
+
+/** Whether findings still describe the folder. */
+export const ReviewFreshnessSchema = z.enum(['checking', 'current', 'stale', 'unavailable'])
+export type ReviewFreshness = z.infer<typeof ReviewFreshnessSchema>
+
 /** What a reviewing Bot found in changed code. */
 export const ReviewFindingSchema = z.strictObject({
   id: IdSchema,
@@ -39,8 +49,8 @@ export const ReviewSummarySchema = z.strictObject({
   /** The Bot that reviewed, when it is not the topic's own. */
   reviewerBotId: IdSchema.optional(),
   status: z.enum(['capturing', 'queued', 'running', 'done', 'error', 'aborted', 'interrupted']),
-  /** Whether the findings still describe the folder. */
-  freshness: z.enum(['checking', 'current', 'stale', 'unavailable']),
+  scope: ReviewScopeSchema,
+  freshness: ReviewFreshnessSchema,
   findingsCount: countSchema,
   /** Identifies what was reviewed. */
   snapshotHash: DigestSchema,

@@ -60,8 +60,14 @@ export class ChildTasksRepo {
   create({ botId, conversationId, prompt, authority, ...task }: NewChildTask): TaskSummary {
     const [id, ownTopicId, at] = [randomUUID(), randomUUID(), now()]
     return this.#database.transaction(() => {
-      const topic = { id: ownTopicId, kind: 'dm', botId, internalTaskId: id, title: task.title, createdAt: at, updatedAt: at }
+      const folders = this.#store.topicFolders
+      // It works where it was handed out.
+      const { primary, readonly, writable = [] } = folders.selection(conversationId)
+      const workplaceFolderId = primary === 'home' ? null : primary
+      const topic = { id: ownTopicId, kind: 'dm', botId, workplaceFolderId, internalTaskId: id, title: task.title, createdAt: at, updatedAt: at }
       insertRow(this.#database, 'conversations', topic)
+      folders.insertReadonly(botId, ownTopicId, readonly)
+      folders.insertWritable(botId, ownTopicId, writable)
       insertRow(this.#database, 'task_instances', {
         ...task,
         id,

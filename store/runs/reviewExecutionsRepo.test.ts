@@ -18,7 +18,7 @@ let time = 0
 function review(summary: Partial<ReviewSummary> = {}, source: Partial<StoredReview['source']> = {}, toolCallId = 'call'): ReviewSummary {
   const at = new Date(++time).toISOString()
   const full: ReviewSummary = {
-    ...scope, id: id(), parentRunId: id(), taskId: null, rootId: 'root', status: 'done', freshness: 'current', findingsCount: 0,
+    ...scope, id: id(), parentRunId: id(), taskId: null, rootId: 'root', status: 'done', scope: 'turn', freshness: 'current', findingsCount: 0,
     snapshotHash: '0'.repeat(64), coverage: { capturedFiles: 1, complete: true }, createdAt: at, updatedAt: at, ...summary,
   }
   const { botId, conversationId } = full

@@ -1,4 +1,6 @@
-import { type ReviewFinding, ReviewFindingSchema, type ReviewSummary, ReviewSummarySchema } from '#contract/changes/review.ts'
+import { randomUUID } from 'node:crypto'
+
+import { MAX_REVIEW_FINDINGS, type ReviewFinding, ReviewFindingSchema, type ReviewSummary, ReviewSummarySchema } from '#contract/changes/review.ts'
 import { IdSchema } from '#contract/common/id.ts'
 import type { Page } from '#contract/common/page.ts'
 
@@ -18,7 +20,6 @@ export interface StoredReview {
   bytes: number
 }
 
-const maxFindings = 200
 const maxExpired = 100
 const reviewColumns = columns('summaryJson', 'sourceJson', 'root', 'snapshotBytes')
 const status = "summary_json ->> '$.status'"
@@ -66,14 +67,36 @@ export class ReviewExecutionsRepo {
     const rows = this.#database.all<Row>(
       `SELECT ${columns(...ReviewFindingSchema.keyof().options)} FROM review_findings
       WHERE run_id IN (SELECT run_id FROM task_attempts WHERE task_id = ?) AND bot_id = ? AND conversation_id = ? AND root = ?
-      ORDER BY created_at, id LIMIT ${maxFindings + 1}`,
+      ORDER BY created_at, id LIMIT ${MAX_REVIEW_FINDINGS + 1}`,
       taskId,
       botId,
       conversationId,
       review.root,
     )
-    const findings = rows.slice(0, maxFindings).map((row) => ReviewFindingSchema.parse(row))
-    return { findings, truncated: rows.length > maxFindings }
+    const findings = rows.slice(0, MAX_REVIEW_FINDINGS).map((row) => ReviewFindingSchema.parse(row))
+    return { findings, truncated: rows.length > MAX_REVIEW_FINDINGS }
+  }
+
+  /** Nothing for a run that works on no review. */
+  addFinding({ runId, ...finding }: Omit<ReviewFinding, 'id' | 'state' | 'createdAt'>): StoredReview | undefined {
+    return this.#database.transaction(() => {
+      const review = this.forRun(runId)
+      if (!review) return undefined
+      const { botId, conversationId } = review.summary
+      const added = ReviewFindingSchema.parse({ ...finding, runId, id: randomUUID(), state: 'open', createdAt: now() })
+      insertRow(this.#database, 'review_findings', { ...added, botId, conversationId, root: review.root })
+      this.save({ ...review.summary, findingsCount: review.summary.findingsCount + 1, updatedAt: now() })
+      return this.get(review.summary.id)
+    })
+  }
+
+  /** What the person did with findings of the review; the ids of others change nothing. */
+  setFindings({ summary: { botId, conversationId, taskId }, root }: StoredReview, ids: readonly string[], state: ReviewFinding['state']): void {
+    this.#database.run(
+      `UPDATE review_findings SET state = ? WHERE id IN (SELECT value FROM json_each(?)) AND bot_id = ? AND conversation_id = ? AND root = ?
+        AND run_id IN (SELECT run_id FROM task_attempts WHERE task_id = ?)`,
+      state, JSON.stringify(ids), botId, conversationId, root, taskId,
+    )
   }
 
   /** The review that the same tool call has started already. */

@@ -1,3 +1,4 @@
+import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 import { replyProgressStart } from '#contract/chat/usage.ts'
 import type { TaskMessageReceipt } from '#contract/execution/taskMethods.ts'
@@ -11,7 +12,7 @@ import type { ChildTask } from '#store/execution/childTasksRepo.ts'
 import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import type { Run, RunResult } from '../../engine/run.ts'
-import type { RunContext } from '../../engine/runContext.ts'
+import type { RunContext, RunRequest } from '../../engine/runContext.ts'
 import { chooseModel } from '../../engine/runModel.ts'
 import { runs } from '../../engine/runs.ts'
 import { startReply } from '../../engine/startReply.ts'
@@ -33,11 +34,21 @@ export interface NewSubtask {
   readonly mode?: 'plan' | undefined
 }
 
+/** How the runs of a task differ from the work of the Bot that handed it on. */
+export interface TaskRole {
+  /** Whose persona and model do the work, in the place and with the rights of the Bot itself. */
+  readonly as?: Bot | undefined
+  readonly offers: NonNullable<RunRequest['offers']>
+  readonly prompt: string
+}
+
 /** Work that running Bots hand to runs of their own. All of them spend the budget of the run at the top. */
 export class Subtasks {
   readonly #brain: Brain
   readonly #budgets: Budgets
   readonly #settled: Emitter<TaskSummary>
+  /** Whoever hands on tasks of its own kind says here what they are. */
+  roleOf: (taskId: string) => TaskRole | undefined = () => undefined
 
   constructor(brain: Brain, budgets: Budgets) {
     this.#brain = brain
@@ -52,7 +63,13 @@ export class Subtasks {
   }
 
   /** Fails with words for the model when the budget has no room for another task. */
-  async spawn(run: RunContext, sourceToolCallId: string, { title, prompt, mode }: NewSubtask): Promise<TaskSummary> {
+  async spawn(
+    run: RunContext,
+    sourceToolCallId: string,
+    { title, prompt, mode }: NewSubtask,
+    /** `stored` is called in the transaction that stores the task, for what belongs to it. */
+    { as, stored }: { readonly as?: Bot; readonly stored?: (task: TaskSummary) => void } = {},
+  ): Promise<TaskSummary> {
     const { store } = this.#brain
     const scope = scopeOf(run)
     const authority = await authorityOf(this.#brain, run)
@@ -70,8 +87,10 @@ export class Subtasks {
       })
       const own = store.childTasks.get(created.id)?.ownTopicId
       if (own && isPlanning) store.executionSettings.set({ botId: scope.botId, conversationId: own }, 0, { mode: 'plan' })
-      const model = run.request.model ?? chooseModel(this.#brain, run.request.bot, scope.conversationId)
+      const isOther = as !== undefined && as.id !== scope.botId
+      const model = isOther ? chooseModel(this.#brain, as, undefined) : run.request.model ?? chooseModel(this.#brain, run.request.bot, scope.conversationId)
       if (own && model) store.topics.setTopicModel(own, { provider: model.provider, id: model.id, thinkingLevel: model.thinkingLevel })
+      stored?.(created)
       return created
     })
     this.#budgets.change(rootRunId, (used) => ({ childTasks: used.childTasks + 1, maxDepth: Math.max(used.maxDepth, depth) }))
@@ -172,12 +191,13 @@ export class Subtasks {
     const { store } = this.#brain
     const bot = store.bots.get(summary.botId)
     if (!bot || bot.archivedAt || topicId === null) throw new RpcError(RpcErrorCodes.busy, 'task_unavailable')
+    const role = this.roleOf(summary.id)
     const [run, task] = store.database.transaction(() => {
       const started = startReply(this.#brain, {
-        kind: 'subtask', bot, topicId, offers: offersToSubtask,
+        kind: 'subtask', bot: { ...(role?.as ?? bot), id: bot.id, isMain: bot.isMain }, topicId, offers: role?.offers ?? offersToSubtask,
         cause: { parentRunId: summary.parentRunId, automatic: true, ...(resumedFrom !== null && { afterRunId: resumedFrom }) },
         ...(resumedFrom === null ? { text: prompt, message: { usage: null }, startsTopic: true } : { text: words.resumed }),
-        prompt: (sections) => sections.set('task', words.role(summary.title)),
+        prompt: (sections) => sections.set('task', role?.prompt ?? words.role(summary.title)),
       })
       if (resumedFrom !== null) store.runRecovery.record(started.id, { rootRunId: store.runRecovery.root(resumedFrom) ?? resumedFrom, resumedFrom })
       return [started, store.childTasks.start(summary.id, started.id)]

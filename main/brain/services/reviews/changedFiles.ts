@@ -1,0 +1,95 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
+
+import type { ReviewScope } from '#contract/changes/review.ts'
+import { changedPath } from '#contract/changes/status.ts'
+import { isInside } from '#platform/base/isInside.ts'
+import { unlessMissing } from '#platform/base/systemError.ts'
+import { findRepository, git } from '#platform/git/git.ts'
+import { gitStatus } from '#platform/git/status.ts'
+
+import type { Brain } from '../../brain.ts'
+import { services as checkpointsOf } from '../checkpoints/index.ts'
+import { hasEffect } from '../checkpoints/turns.ts'
+
+const MAX_FILES = 500
+/** More than a model reads with care. */
+const MAX_PATCH = 120_000
+
+/** Whose changes in which folder. */
+export interface ReviewedFolder {
+  readonly botId: string
+  readonly conversationId: string
+  readonly groupId?: string | undefined
+  /** Real, with all links resolved. */
+  readonly root: string
+}
+
+export interface Snapshot {
+  /** Below the folder, with "/" between their parts. */
+  readonly paths: readonly string[]
+  /** Changes with any of the files, and with which they are. */
+  readonly hash: string
+  readonly isComplete: boolean
+}
+
+/** The changed files as they are now; nothing when no file is changed, or nobody can tell. */
+export async function takeSnapshot(brain: Brain, folder: ReviewedFolder, scope: ReviewScope, signal: AbortSignal): Promise<Snapshot | undefined> {
+  const all = scope === 'turn' ? latestTurn(brain, folder)?.paths ?? [] : (await uncommitted(folder.root, signal)).map(({ path }) => path)
+  if (all.length === 0) return undefined
+  const paths = all.slice(0, MAX_FILES)
+  const whole = createHash('sha256')
+  for (const path of paths) {
+    signal.throwIfAborted()
+    const content = await unlessMissing(readFile(join(folder.root, path)))
+    whole.update(JSON.stringify([path, content ? createHash('sha256').update(content).digest('hex') : null]))
+  }
+  return { paths, hash: whole.digest('hex'), isComplete: all.length === paths.length }
+}
+
+/** What was changed in these files, as a patch. */
+export async function patchOf(brain: Brain, folder: ReviewedFolder, scope: ReviewScope, signal: AbortSignal): Promise<{ text: string; isComplete: boolean }> {
+  const text = scope === 'turn' ? await patchOfTurn(brain, folder, signal) : await patchOfWorkTree(folder.root, signal)
+  return { text: brain.store.redact(text.slice(0, MAX_PATCH)), isComplete: text.length <= MAX_PATCH }
+}
+
+function latestTurn({ store }: Brain, { root, botId, conversationId, groupId }: ReviewedFolder): { runId: string; paths: string[] } | undefined {
+  const runId = store.runFileChanges.latestRun(groupId === undefined ? { botId, conversationId } : { botId, groupId })
+  return runId === undefined ? undefined : { runId, paths: below(root, store.runFileChanges.summarize(runId).filter(hasEffect).map(({ path }) => path)) }
+}
+
+async function uncommitted(root: string, signal: AbortSignal): Promise<{ path: string; isNew: boolean }[]> {
+  const repository = await findRepository(root)
+  if (!repository) return []
+  const { files } = await gitStatus({ cwd: root, signal })
+  return files.filter(({ state, isSubmodule }) => state !== 'ignored' && !isSubmodule).flatMap(({ path, state }) =>
+    below(root, [join(repository.folder, path)]).map((found) => ({ path: found, isNew: state === 'untracked' })))
+}
+
+const below = (root: string, paths: readonly string[]): string[] =>
+  paths.filter((path) => isInside(root, path)).map((path) => relative(root, path).replaceAll(sep, '/')).filter((path) => changedPath.safeParse(path).success).sort()
+
+async function patchOfTurn(brain: Brain, folder: ReviewedFolder, signal: AbortSignal): Promise<string> {
+  const turn = latestTurn(brain, folder)
+  let text = ''
+  for (const path of turn?.paths ?? []) {
+    if (!turn || text.length > MAX_PATCH) break
+    const { binary, hunks } = await checkpointsOf(brain).turns.diff(turn.runId, join(folder.root, path), signal)
+    const body = binary ? '[Not a text]' : hunks.map(({ header, lines }) => [header, ...lines].join('\n')).join('\n') || '[See the file itself]'
+    text += `--- ${path}\n${body}\n\n`
+  }
+  return text
+}
+
+async function patchOfWorkTree(root: string, signal: AbortSignal): Promise<string> {
+  const files = await uncommitted(root, signal)
+  const { stdout } = await git(['diff', '--relative', 'HEAD', '--', '.'], { cwd: root, signal, maxBytes: MAX_PATCH * 4 })
+  let text = stdout
+  for (const { path } of files.filter(({ isNew }) => isNew)) {
+    if (text.length > MAX_PATCH) break
+    const content = await unlessMissing(readFile(join(root, path), 'utf8'))
+    text += `--- ${path} (new)\n${content === undefined || content.includes('\0') ? '[Not a text]' : content.replace(/^/gm, '+')}\n\n`
+  }
+  return text
+}
