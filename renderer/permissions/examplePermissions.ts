@@ -3,6 +3,7 @@ import { CategorySchema } from '#contract/permissions/category.ts'
 import { type BotPermissionOverrides, type Permissions, PermissionLevelsSchema, type PermissionsSettings } from '#contract/permissions/settings.ts'
 
 import type { BrainPeer } from '../base/rpc.ts'
+import { answerSecrets } from '../secrets/exampleSecrets.ts'
 
 /** Answers as a brain does in which a few things were allowed; for tests and the gallery. */
 export function answerPermissions(brain: BrainPeer, botId: string): { changes: unknown[] } {
@@ -36,6 +37,7 @@ export function answerPermissions(brain: BrainPeer, botId: string): { changes: u
     grants = grants.filter((grant) => grant.id !== id)
     return { ok: true }
   })
+  answerSecrets(brain, botId)
   return { changes }
 }
 

@@ -3,6 +3,7 @@ import { Grants } from '../permissions/Grants.tsx'
 import { PermissionSections } from '../permissions/PermissionSections.tsx'
 import { usePermissions } from '../permissions/usePermissions.ts'
 import styles from './BotPermissions.module.css'
+import { BotSecrets } from './BotSecrets.tsx'
 
 /** What one Bot may do: as everybody, until it has a setting of its own. */
 export function BotPermissions({ botId }: { botId: string }) {
@@ -12,6 +13,7 @@ export function BotPermissions({ botId }: { botId: string }) {
     <>
       <p className={styles['note']}>{t('panel.permissionsNote')}</p>
       <PermissionSections state={state} />
+      <BotSecrets botId={botId} />
       <Grants botId={botId} />
     </>
   )

@@ -2,6 +2,7 @@ import { SettingsPage } from '../kit/settings/SettingsPage.tsx'
 import { Grants } from '../permissions/Grants.tsx'
 import { PermissionSections } from '../permissions/PermissionSections.tsx'
 import { usePermissions } from '../permissions/usePermissions.ts'
+import { Secrets } from '../secrets/Secrets.tsx'
 
 /** What every Bot may do, unless it has a setting of its own. */
 export function Page() {
@@ -9,6 +10,7 @@ export function Page() {
   return (
     <SettingsPage>
       <PermissionSections state={state} />
+      <Secrets />
       <Grants />
     </SettingsPage>
   )
