@@ -82,11 +82,17 @@ function begin({ id, folders, named, startsAt }: Beginning): void {
   sights.set(id, sight)
 }
 
-/** What has changed since, or since another work beside it ended and told of its changes. */
+/** What has changed since, or since another work beside it told of its changes. */
 function end({ id }: { readonly id: string }): ObservedChange[] {
   const sight = sights.get(id)
+  if (sight) sight.open--
+  return look({ id })
+}
+
+/** The same of work that goes on. */
+function look({ id }: { readonly id: string }): ObservedChange[] {
+  const sight = sights.get(id)
   if (!sight) return []
-  sight.open--
   const { names: earlier, kept, since } = sight
   sight.since = Date.now() - CLOCK_MS
   sight.names = new Map()
@@ -98,7 +104,7 @@ function end({ id }: { readonly id: string }): ObservedChange[] {
     changes.push({ path, kind: 'delete', before: kept.get(path) })
     kept.delete(path)
   }
-  const look = (folder: string, name: string, isKnown: boolean): void => {
+  const compare = (folder: string, name: string, isKnown: boolean): void => {
     const path = join(folder, name)
     const stats = lstatSync(path, { throwIfNoEntry: false })
     if (!stats || (isKnown && stats.ctimeMs < since)) return
@@ -115,7 +121,7 @@ function end({ id }: { readonly id: string }): ObservedChange[] {
     isWhole &&= eachFolder(root, (folder, names) => {
       const known = earlier.get(folder)
       gone.delete(folder)
-      for (const name of names) look(folder, name, known ? known.has(name) : !sight.isWhole)
+      for (const name of names) compare(folder, name, known ? known.has(name) : !sight.isWhole)
       const present = new Set(names)
       sight.names.set(folder, present)
       for (const name of known ?? []) if (!present.has(name)) remove(folder, name)
@@ -165,4 +171,4 @@ function readFile(path: string, room: number, last?: KeptFile): KeptFile | undef
   }
 }
 
-export const observing = serveThread({ begin, end, forget })
+export const observing = serveThread({ begin, look, end, forget })

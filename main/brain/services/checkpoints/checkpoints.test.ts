@@ -149,3 +149,19 @@ test('old versions are let go of, those of today stay', async () => {
   expect(await readdir(join(bot.dataDir, 'bots', bot.id, 'versions'))).toEqual([recent])
   expect(await bot.brain.client.call('changes.checkpoints.list', { target: target() })).toMatchObject({ items: [{ state: 'available' }, { state: 'expired' }] })
 })
+
+test('what a command in the background changes comes back, as long as its run goes on; later it is only named', async () => {
+  await runFirstCommand()
+  await writeFile(file('a'), 'a')
+  const { client } = bot.brain
+  const ended = new Promise<void>((resolve) => client.on('backgroundCommands.changed', ({ status }) => status === 'exited' && resolve()))
+  const line = 'echo b > a; echo > early; until [ -e go ]; do sleep 0.02; done; rm go; echo c > a; echo > late'
+  const runId = await run(['background_command', { command: line }], ['run_command', { command: 'until [ -e early ]; do sleep 0.02; done' }])
+  expect(await restore(runId)).toMatchObject({ a: { state: 'restored' }, early: { state: 'restored' } })
+  expect(await readFile(file('a'), 'utf8')).toBe('a')
+
+  await writeFile(file('go'), '')
+  await ended
+  const files = async () => (await client.call('changes.turn', { runId })).files.map(({ displayPath, kind }) => `${kind} ${displayPath}`)
+  await expect.poll(files).toContain('command late')
+})

@@ -1,7 +1,6 @@
 import { homedir } from 'node:os'
 
 import { isInside } from '#platform/base/isInside.ts'
-import { createSerialQueue, type SerialQueue } from '#platform/base/serialQueue.ts'
 import { sleep } from '#platform/base/wait.ts'
 import { analyzeCommand } from '#platform/commandLine/analyze.ts'
 import type { openObserving } from '#platform/files/observe.ts'
@@ -19,21 +18,27 @@ interface Options {
 /** No command waits longer for somebody to look at its folders; of the largest, less is known then. */
 const MAX_WAIT_MS = 3000
 
-const nothing: Disposable = { [Symbol.dispose]: () => {} }
+/** Called when a command has ended, or when nobody is to look at it any longer. */
+export type EndObserving = (how?: 'stopped') => void
+
+const nothing: EndObserving = () => {}
 
 /** Finds out what the commands of a run change. */
 export class CommandObserver {
   readonly #options: Options
-  readonly #inTurn: SerialQueue = createSerialQueue()
-  /** One for each command, until its changes are recorded. */
-  readonly #open: Promise<void>[] = []
+  /** Commands that are at work. */
+  #open = 0
+  /** Until what has ended is on record. */
+  #recording: Promise<void> = Promise.resolve()
+  #hasBegun = false
+  #hasRunEnded = false
 
   constructor(options: Options) {
     this.#options = options
   }
 
-  /** Before a command runs. What this gives is disposed of after it: its changes are then recorded while the run goes on. */
-  async begin(line: string, cwd: string): Promise<Disposable> {
+  /** Before a command runs. What this gives is called after it: its changes are then recorded while the run goes on. */
+  async begin(line: string, cwd: string): Promise<EndObserving> {
     const { runId, observing, recorder, failed } = this.#options
     try {
       const { readonly: changesNothing, writes } = await analyzeCommand(line, { cwd, home: homedir() })
@@ -47,32 +52,54 @@ export class CommandObserver {
       failed(error)
       return nothing
     }
-    const { promise, resolve } = Promise.withResolvers<void>()
-    this.#open.push(promise)
-    return { [Symbol.dispose]: () => void this.#end().then(resolve) }
-  }
-
-  /** Waits until the changes of all commands so far are on record. */
-  async recorded(): Promise<void> {
-    await Promise.all(this.#open)
-  }
-
-  /** As `recorded`, after the last command. */
-  async finish(): Promise<void> {
-    if (this.#open.length === 0) return
-    const { runId, observing, failed } = this.#options
-    await this.recorded()
-    await observing.call('forget', { id: runId }).catch(failed)
-  }
-
-  async #end(): Promise<void> {
-    const { runId, observing, recorder, failed } = this.#options
-    const endedAt = new Date().toISOString()
-    try {
-      const changes = await observing.call('end', { id: runId })
-      await this.#inTurn(() => recorder.add(changes, endedAt))
-    } catch (error) {
-      failed(error)
+    this.#open++
+    this.#hasBegun = true
+    let isOpen = true
+    return (how) => {
+      if (!isOpen) return
+      isOpen = false
+      this.#open--
+      const isLast = this.#hasRunEnded && this.#open === 0
+      // A command that was stopped after its run ran beside the person's own work, and who changed what can't be told apart.
+      const isTheirs = this.#hasRunEnded && how === 'stopped'
+      this.#record('end', isTheirs ? 'nothing' : this.#hasRunEnded ? 'paths' : 'all')
+      if (isLast) this.#forget()
     }
+  }
+
+  /** Waits until all that the commands have changed so far is on record. */
+  async recorded(): Promise<void> {
+    if (this.#open > 0 && !this.#hasRunEnded) this.#record('look', 'all')
+    await this.#recording
+  }
+
+  /** As `recorded`, at the end of the run. Some commands may go on after it. */
+  async finish(): Promise<void> {
+    const recorded = this.recorded()
+    if (this.#hasBegun && !this.#hasRunEnded && this.#open === 0) this.#forget()
+    this.#hasRunEnded = true
+    await recorded
+    await this.#recording
+  }
+
+  #record(way: 'look' | 'end', what: 'all' | 'paths' | 'nothing'): void {
+    const { runId, observing, recorder } = this.#options
+    const endedAt = new Date().toISOString()
+    const looked = observing.call(way, { id: runId })
+    this.#then(async () => {
+      const changes = await looked
+      if (what === 'all') await recorder.add(changes, endedAt)
+      else if (what === 'paths') await recorder.note(changes, endedAt)
+    })
+  }
+
+  #forget(): void {
+    const { runId, observing } = this.#options
+    this.#then(() => observing.call('forget', { id: runId }))
+  }
+
+  /** One after the other. */
+  #then(work: () => Promise<unknown>): void {
+    this.#recording = this.#recording.then(work).then(() => {}, this.#options.failed)
   }
 }

@@ -9,7 +9,7 @@ import { logFault } from '../../../log/fault.ts'
 import { type Brain, defineService } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
-import { CommandObserver } from './commandObserver.ts'
+import { CommandObserver, type EndObserving } from './commandObserver.ts'
 import { Recorder } from './recorder.ts'
 import { Restorer } from './restorer.ts'
 import { letGo } from './retention.ts'
@@ -60,8 +60,8 @@ class Checkpoints {
     return this.#recordOf(run).files.keep(change)
   }
 
-  /** Before a command runs that ends with its call. What this gives is disposed of after it, and finds what has changed. */
-  observe(run: RunContext, line: string, cwd: string): Promise<Disposable> {
+  /** Before a command runs. What this gives is called after it, and finds what has changed. */
+  observe(run: RunContext, line: string, cwd: string): Promise<EndObserving> {
     return this.#recordOf(run).commands.begin(line, cwd)
   }
 

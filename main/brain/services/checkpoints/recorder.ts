@@ -65,6 +65,12 @@ export class Recorder {
     this.#changed()
   }
 
+  /** Records that files changed after the run had ended: it can't be sure that nobody else did it, so that nothing of it is taken back. */
+  async note(changes: readonly ObservedChange[], createdAt: string): Promise<void> {
+    const known = this.#brain.store.runFileChanges.paths(this.#run.runId)
+    await this.add(changes.flatMap(({ path, kind }) => (known.has(path) ? [] : [{ path, kind }])), createdAt)
+  }
+
   async #row(path: string, kind: NewFileChange['kind'], before: Version | undefined, after: Version | undefined): Promise<NewFileChange> {
     const [beforeRef, afterRef, root] = await Promise.all([this.#save(before), this.#save(after), this.#rootOf(path)])
     return { ...this.#run, ...root, path, kind, beforeRef, afterRef, beforeMode: before?.mode ?? null, afterMode: after?.mode ?? null }

@@ -165,6 +165,7 @@ export class Background {
   async #look(job: Job, hasChanged: boolean): Promise<void> {
     const lost = this.#lostPlace(job.command.origin)
     if (lost) void job.command.stop(lost)
+    if (job.ports.length > 0) job.command.serves()
     if (!hasChanged) return
     const processes = await job.command.process.processes()
     if (processes.length > 0) {

@@ -6,6 +6,7 @@ import { BoundedText } from '#platform/sandbox/output.ts'
 import type { CommandEnd, SandboxedCommand } from '#platform/sandbox/sandbox.ts'
 
 import type { RedactedStream } from '../../../log/namedRedaction.ts'
+import type { EndObserving } from '../checkpoints/commandObserver.ts'
 import type { CommandLog } from './commandLog.ts'
 
 /** The tool call that started a command. */
@@ -83,6 +84,10 @@ export class CommandOutput {
   }
 }
 
+interface CommandFacts extends Pick<Command, 'origin' | 'isConfined' | 'line' | 'output' | 'process'> {
+  readonly endObserving: EndObserving
+}
+
 /** A command at work, from its start to the end of everything that it started. */
 export class Command {
   readonly id = randomUUID()
@@ -95,16 +100,23 @@ export class Command {
   readonly process: SandboxedCommand
   /** All of its output is in the log by then. */
   readonly ended: Promise<CommandEnd>
+  readonly #endObserving: EndObserving
   #stopReason: BackgroundStopReason | undefined
 
-  constructor(origin: CommandOrigin, isConfined: boolean, line: string, output: CommandOutput, process: SandboxedCommand) {
+  constructor({ origin, isConfined, line, output, process, endObserving }: CommandFacts) {
     this.origin = origin
     this.isConfined = isConfined
     this.line = line
     this.output = output
     this.process = process
-    this.ended = process.ended.finally(() => output.finish())
+    this.#endObserving = endObserving
+    this.ended = this.#follow()
     this.ended.catch(() => {})
+  }
+
+  /** From now on people work with it, and what changes in the folders is as likely theirs. */
+  serves(): void {
+    this.#endObserving()
   }
 
   /** Why it was stopped; nothing while it runs or when it ended by itself. */
@@ -116,5 +128,16 @@ export class Command {
   async stop(reason: BackgroundStopReason): Promise<void> {
     this.#stopReason ??= reason
     await this.process.stop()
+  }
+
+  async #follow(): Promise<CommandEnd> {
+    try {
+      const end = await this.process.ended
+      this.#endObserving(end.stopped ? 'stopped' : undefined)
+      return end
+    } finally {
+      this.#endObserving()
+      await this.output.finish()
+    }
   }
 }

@@ -11,6 +11,7 @@ import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import type { ToolCall } from '../../tools/tool.ts'
 import { commands as words } from '../../words/commands.ts'
+import { services as checkpointsOf } from '../checkpoints/index.ts'
 import { services as factsOf } from '../facts/index.ts'
 import { services as noticesOf } from '../notices/index.ts'
 import { services as secretsOf } from '../secrets/index.ts'
@@ -65,14 +66,17 @@ export class Commands {
       botId: request.bot.id, conversationId: request.topicId, groupId: request.cause?.groupId ?? null, runId: run.id, toolCallId,
     }
     const failed = (event: string) => (error: unknown): void => logFault(this.#brain, { module: 'commands', event, runId: run.id }, error)
+    // What it changes can be seen and taken back.
+    const endObserving = await checkpointsOf(this.#brain).observe(run, line, cwd)
     const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
     const output = new CommandOutput(log, this.#brain.redactor.stream(), failed('command_listener_failed'))
     const options = { cwd, env, signal, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
     const process = await this.#spawn(line, rules, options, origin).catch(async (error: unknown) => {
+      endObserving()
       await output.finish()
       throw error
     })
-    const command = new Command(origin, rules !== undefined, this.#brain.store.redact(line), output, process)
+    const command = new Command({ origin, isConfined: rules !== undefined, line: this.#brain.store.redact(line), output, process, endObserving })
     this.#running.add(command)
     await this.#record(command, cwd)
     return command

@@ -2,7 +2,6 @@ import * as z from 'zod'
 
 import { SecretNameSchema } from '#contract/secrets/secret.ts'
 
-import { services as checkpointsOf } from '../../services/checkpoints/index.ts'
 import { foundNothing } from '../../services/commands/foundNothing.ts'
 import { services as commandsOf } from '../../services/commands/index.ts'
 import { services as secretsOf } from '../../services/secrets/index.ts'
@@ -38,8 +37,6 @@ export const tools = {
     attributes: { readOnly: false },
     parallel: true,
   }, (brain, run) => async ({ command: line, timeout = DEFAULT_SECONDS }, call) => {
-    // What it changes can be seen and taken back.
-    using _ = await checkpointsOf(brain).observe(run, line, (await call.leave.command()).cwd)
     const commands = commandsOf(brain)
     const command = await commands.start({ line }, run, call)
     command.output.onShown(call.update)
