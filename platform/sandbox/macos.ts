@@ -42,6 +42,8 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
         allowWithinDeny: [...programs, ...readable, ...writable],
       },
       writeConfig: { allowOnly: writable, denyWithinAllow: kept },
+      allowUnixSockets: [...(options.sockets ?? [])],
+      allowMachLookup: [...(options.systemServices ?? [])],
       binShell: 'bash',
     })
     options.signal?.throwIfAborted()

@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
@@ -34,4 +36,40 @@ test.runIf(available)('what the sandbox stopped runs outside of it only when the
   // Nobody could know what it does the next time.
   expect(cards).toMatchObject([{ risk: 'danger', directRunRemember: false, facts: expect.arrayContaining([{ kind: 'warning', value: 'outside_sandbox', risk: 'danger' }]) }])
   expect(await readFile(join(elsewhere.path, 'file'), 'utf8')).toBe('saved\n')
+})
+
+test.runIf(available)('what the person allows commands for good is asked once, and holds for just that', async () => {
+  await using bot = await startTestBot()
+  const { client } = bot.brain
+  await client.call('permissions.set', { levels: { run_command: 'always' } })
+  const cards: Approval[] = []
+  client.on('approval.requested', (card) => {
+    cards.push(card)
+    const isDirect = !!card.directRunRemember
+    void client.call('approvals.resolve', { id: card.id, decision: 'allow', remember: card.canRemember, ...(isDirect && { rememberDirectRun: true }) })
+  })
+  const asked = async (input: object): Promise<{ text: string; cards: Approval[] }> => {
+    cards.length = 0
+    const text = await callTool(bot, 'run_command', input)
+    return { text, cards: [...cards] }
+  }
+
+  const server = createServer((_, answer) => answer.end('served')).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const address = server.address()
+  const port = typeof address === 'object' ? address?.port : undefined
+  const command = `curl -sS http://localhost:${port}/`
+  const first = await asked({ command })
+  expect(first).toMatchObject({ text: expect.stringContaining('served'), cards: [{ category: 'web', canRemember: true }] })
+  expect(await asked({ command })).toMatchObject({ text: expect.stringContaining('served'), cards: [] })
+  expect((await asked({ command: `${command}; echo` })).cards).toHaveLength(1)
+  server.close()
+
+  const missing = { command: 'cat /missing/file' }
+  await asked(missing)
+  expect((await asked({ ...missing, outside_sandbox: true })).cards).toMatchObject([{ directRunRemember: { program: missing.command } }])
+  expect((await asked(missing)).cards).toEqual([])
+  const { sandboxAutoOutsideCommands, sandboxAutoLocalServices } = await client.call('settings.get')
+  expect(sandboxAutoOutsideCommands).toMatchObject([{ pattern: missing.command, source: 'user' }])
+  expect(sandboxAutoLocalServices).toMatchObject([{ program: 'curl', target: `localhost:${port}` }, { program: 'echo', target: `localhost:${port}` }])
 })

@@ -6,6 +6,7 @@ import type { Isolation, PermissionsSettings } from '#contract/permissions/setti
 import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
 
 import type { WantedCommand, WantedConnection, WantedSend } from '../../tools/wants.ts'
+import type { Exceptions, Programs } from './exceptions.ts'
 import type { Place } from './places.ts'
 
 interface CommandAct {
@@ -26,11 +27,17 @@ interface CommandAct {
   readonly outside: WantedCommand['outside']
 }
 
+/** Where the person's own programs listen that a command wants to reach. */
+export interface LocalService extends Programs {
+  /** Each as "host:port". */
+  readonly targets: readonly string[]
+}
+
 /** One thing that a call touches, by what it really is and not by what it is called. */
 export type Act = { readonly category: Category } & (
   | { readonly kind: 'action' }
   | { readonly kind: 'read' | 'write'; readonly path: string; readonly place: Place; /** The working folder around it. */ readonly root: string | undefined }
-  | { readonly kind: 'site'; readonly origin: string; readonly host: string; readonly isPublic: boolean; readonly onlyReads: boolean }
+  | { readonly kind: 'site'; readonly origin: string; readonly host: string; readonly isPublic: boolean; readonly onlyReads: boolean; /** Of this computer, when a command names it. */ readonly service?: LocalService }
   | CommandAct
   | { readonly kind: 'secret'; readonly name: string; readonly revision: number }
   | { readonly kind: 'paidModel'; readonly provider: string; readonly model: string }
@@ -53,8 +60,7 @@ export interface Circumstances {
   /** Sites that may be read for the rest of the conversation, or all public ones for the task. */
   readonly readableSites: ReadonlySet<string> | 'public'
   readonly isolation: Isolation
-  /** The person named commands that are to run outside the sandbox, or lets none do so that it has stopped. */
-  readonly exceptions: { readonly isStrict: boolean; readonly commands: readonly string[] }
+  readonly exceptions: Exceptions
   readonly isPlanning: boolean
   /** The call changes nothing, whatever its arguments are. */
   readonly onlyReads: boolean

@@ -15,6 +15,7 @@ import { checkedUrl, hostOf } from '#platform/web/target.ts'
 import type { WantedCommand, Wants } from '../../tools/wants.ts'
 import type { Act, ActOf } from './act.types.ts'
 import { digestOf } from './digestOf.ts'
+import { programsOf } from './exceptions.ts'
 import type { Places } from './places.ts'
 import { categoryOf } from './rules.ts'
 import { portsOf } from './sites.ts'
@@ -80,7 +81,8 @@ async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false
     servedPorts,
     outside,
   }
-  return [command, ...domains.map((host): Act => siteAct(`https://${host}`, false))]
+  const serviceAt = (host: string) => /^(?:localhost|127\.0\.0\.1)$/.test(host) && { service: { ...programsOf(command), targets: portsOf(line, host).map((port) => `${host}:${port}`) } }
+  return [command, ...domains.map((host): Act => ({ ...siteAct(`https://${host}`, false), ...serviceAt(host) }))]
 }
 
 /** Every command has its own in the sandbox. */

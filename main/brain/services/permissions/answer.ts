@@ -6,6 +6,7 @@ import { type Category, CategorySchema } from '#contract/permissions/category.ts
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import type { Brain } from '../../brain.ts'
+import { rememberExceptions } from './exceptions.ts'
 
 /** Refuses an answer that allows more than its card offered. */
 export function checkAnswer(card: Approval, answer: ApprovalAnswer): void {
@@ -35,7 +36,8 @@ const refuse = (reason: string): never => {
 }
 
 /** Keeps what an answer allows beyond this once. */
-export function keepAnswer({ store }: Brain, card: Approval, { remember, rememberSecrets = [], allowConversation }: ApprovalAnswer): void {
+export function keepAnswer(brain: Brain, card: Approval, { remember, rememberDirectRun, rememberSecrets = [], allowConversation }: ApprovalAnswer): void {
+  const { store } = brain
   const { botId, runId, conversationId } = card
   const groupId = store.runs.get(runId)?.groupId ?? null
   const grant = (category: Category, scope: GrantScope): void => {
@@ -43,7 +45,10 @@ export function keepAnswer({ store }: Brain, card: Approval, { remember, remembe
     store.audit.append({ botId, runId, kind: 'grant.created', detail: { grantId, category, approvalId: card.id, ...(groupId && { groupId }) } })
   }
   const category = CategorySchema.safeParse(card.category).data
-  if (remember && card.grantScope && category) grant(category, card.grantScope)
+  const isForPrograms = remember && card.grantScope?.kind === 'programs'
+  if (rememberDirectRun || isForPrograms) rememberExceptions(brain, card, rememberDirectRun === true)
+  // What programs may reach by themselves is an exception alone.
+  if (remember && card.grantScope && category && !(isForPrograms && category === 'web')) grant(category, card.grantScope)
   for (const name of rememberSecrets) grant('run_command', { kind: 'secret', name })
   if (allowConversation && conversationId && card.conversationWebDomain) store.topicPermissions.allowSite(conversationId, card.conversationWebDomain)
 }

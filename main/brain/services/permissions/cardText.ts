@@ -27,10 +27,13 @@ const TITLES: Readonly<Record<Category, Bilingual<string>>> = {
 }
 const PAID: Bilingual<string> = { zh: '使用付费模型', en: 'Use a paid model' }
 
+const SERVICE: Bilingual<string> = { zh: '连接这台电脑上的程序', en: 'Reach a program on this computer' }
+
 /** `runsOutside`: without the sandbox. */
 export function cardText(category: Category, acts: readonly Act[], runsOutside = false): Bilingual<ApprovalText> {
   const facts = [...acts.flatMap(factsOf), ...(runsOutside ? [warning('outside_sandbox')] : [])]
-  const titles = acts.some(({ kind }) => kind === 'paidModel') ? PAID : TITLES[category]
+  const isForService = category === 'web' && acts.some((act) => act.kind === 'site' && act.service)
+  const titles = acts.some(({ kind }) => kind === 'paidModel') ? PAID : isForService ? SERVICE : TITLES[category]
   return { zh: { title: titles.zh, facts }, en: { title: titles.en, facts } }
 }
 
@@ -40,7 +43,7 @@ function factsOf(act: Act): ApprovalFact[] {
     case 'write':
       return [{ kind: act.kind, value: act.path }, ...(act.kind === 'write' && act.place !== 'workplace' ? [warning('outside_workplace_write')] : [])]
     case 'site':
-      return [{ kind: 'network', value: act.host }]
+      return (act.service?.targets ?? [act.host]).map((value) => ({ kind: 'network', value }))
     case 'paidModel':
       return [{ kind: 'network', value: `${act.provider} / ${act.model}` }]
     case 'connection':

@@ -6,6 +6,7 @@ import type { Brain } from '../../brain.ts'
 import type { WantedCall } from '../../engine/authorization.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import type { Act, Circumstances } from './act.types.ts'
+import { exceptionsOf } from './exceptions.ts'
 
 /** All that decides about a call now. */
 export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { request }: RunContext, acts: readonly Act[], readsPublicSites: boolean): Promise<Circumstances> {
@@ -16,7 +17,6 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
   const categories = [...new Set(acts.map(({ category }) => category))]
   const sources = categories.filter((category) => overrides[category] !== undefined).map((category): [Category, 'bot' | 'group'] => [category, groupId === null ? 'bot' : 'group'])
   const { autoApprovedAt, sites } = store.topicPermissions.get(topicId)
-  const { strictSandbox = false, sandboxOutsideCommands = [] } = store.settings.get()
   return {
     settings: store.permissions.effective(scope),
     sources: Object.fromEntries(sources),
@@ -24,7 +24,7 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
     preauthorized: routine?.preauthorized ?? [],
     readableSites: readsPublicSites ? 'public' : new Set(sites),
     isolation: await isolationOf(brain),
-    exceptions: { isStrict: strictSandbox, commands: sandboxOutsideCommands },
+    exceptions: exceptionsOf(store.settings.get()),
     isPlanning: store.executionSettings.forRuns({ botId: bot.id, conversationId: topicId }).mode === 'plan',
     onlyReads: tool.attributes.readOnly,
     autoApproves: autoApprovedAt !== null,

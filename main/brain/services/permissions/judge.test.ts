@@ -13,7 +13,7 @@ const places = new Places(
 )
 const usual: Circumstances = {
   settings: { levels: DEFAULT_LEVELS, network: { allowAll: true, domains: [] } }, sources: {}, grants: [], preauthorized: [], readableSites: new Set(),
-  isolation: { available: true }, isPlanning: false, exceptions: { isStrict: false, commands: [] }, onlyReads: false, autoApproves: false, isMainBot: false, confirmsEverySend: false,
+  isolation: { available: true }, isPlanning: false, exceptions: { isStrict: false, commands: [], direct: [], writes: [], localServices: [], systemServices: [] }, onlyReads: false, autoApproves: false, isMainBot: false, confirmsEverySend: false,
 }
 const level = (levels: Partial<typeof DEFAULT_LEVELS>): Partial<Circumstances> => ({ settings: { ...usual.settings, levels: { ...DEFAULT_LEVELS, ...levels } } })
 const grant = (category: Circumstances['grants'][number]['category'], scope: Circumstances['grants'][number]['scope']): Partial<Circumstances> => ({ grants: [{ category, scope }] })
@@ -31,6 +31,7 @@ const work = grant('write_file', { kind: 'workplace', root: '/project' })
 const npm = grant('run_command', { kind: 'programs', programs: ['npm'], root: '/project' })
 const auto = { autoApproves: true }
 
+const createdAt = 0
 const outside = (exceptions: Partial<Circumstances['exceptions']>): Partial<Circumstances> => ({ exceptions: { ...usual.exceptions, ...exceptions } })
 
 test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<Circumstances>, string]>([
@@ -52,6 +53,14 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [running, run('npm publish', { outside: { wasStopped: true } }), outside({ isStrict: true }), 'deny outside_sandbox_strict'],
   [running, run('cat /home/me/.ssh/id', { outside: { wasStopped: true } }), {}, 'deny protected_path'],
   [running, run('npm publish --dry-run'), outside({ commands: ['npm publish'] }), 'ask sandbox_outside_command'],
+  [running, run('gh release list', { outside: { wasStopped: true } }), outside({ direct: [{ pattern: 'gh release list', folder: '/project', source: 'user', createdAt }] }), 'allow grant_matched'],
+  [running, run('gh release list'), outside({ isStrict: true, direct: [{ pattern: 'gh release list', folder: '/project', source: 'user', createdAt }] }), 'ask confirmation_required'],
+  [running, run('gh release delete'), outside({ direct: [{ pattern: 'gh release list', folder: '/project', source: 'user', createdAt }] }), 'ask confirmation_required'],
+  [running, run('cp a /opt/a'), { ...level({ run_command: 'always' }), ...outside({ writes: [{ program: 'cp', folder: '/project', path: '/opt', createdAt }] }) }, 'allow sandboxed_command'],
+  [running, run('mv a /opt/a'), { ...level({ run_command: 'always' }), ...outside({ writes: [{ program: 'cp', folder: '/project', path: '/opt', createdAt }] }) }, 'ask outside_workplace_write'],
+  [running, run('curl http://localhost:80/'), level({ run_command: 'always' }), 'ask local_service_once'],
+  [running, run('curl http://localhost:80/'), { ...level({ run_command: 'always' }), ...outside({ localServices: [{ program: 'curl', folder: '/project', target: 'localhost:80', createdAt }] }) }, 'allow sandboxed_command'],
+  [running, run('curl http://localhost:81/'), { ...level({ run_command: 'always' }), ...outside({ localServices: [{ program: 'curl', folder: '/project', target: 'localhost:80', createdAt }] }) }, 'ask local_service_once'],
   [running, run('npm publish; rm a'), outside({ commands: ['npm publish'] }), 'ask confirmation_required'],
 
   [writing, change('a'), {}, 'ask confirmation_required'],

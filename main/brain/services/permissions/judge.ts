@@ -1,12 +1,15 @@
+import { homedir } from 'node:os'
 import { isDeepStrictEqual } from 'node:util'
 
 import type { GrantScope } from '#contract/approvals/grant.ts'
 import type { PolicyStep } from '#contract/approvals/policy.ts'
 import type { PolicyReason } from '#contract/approvals/reasons.ts'
 import { isVeskManagerCategory } from '#contract/permissions/category.ts'
+import { isInside } from '#platform/base/isInside.ts'
 import { DANGERS } from '#platform/commandLine/analyze.ts'
 
 import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
+import { exceptionsFor, programsOf } from './exceptions.ts'
 import { covers, lastingScope } from './grants.ts'
 import { outsideCase } from './outside.ts'
 import { actionRules, commandRules, placeRules, type Rule, sendRules, siteRules } from './rules.ts'
@@ -17,7 +20,10 @@ const LEVEL_EFFECTS = { always: 'allow', ask: 'ask', never: 'deny' } as const
 
 /** Decides about a call: the strictest of what is decided about each thing that it touches. */
 export function judge(acts: readonly Act[], around: Circumstances): Judgement {
-  const verdicts = acts.map((act) => judgeAct(act, around))
+  const judged = acts.map((act) => judgeAct(act, around))
+  // A card that asks for nothing but services says just that.
+  const isForServices = acts.every((act, index) => judged[index]?.decision === 'allow' || serviceOf(act))
+  const verdicts = isForServices ? acts.map((act) => judgeAct(act, around, { isForServices })) : judged
   const decision = STRICTNESS.find((each) => verdicts.some((verdict) => verdict.decision === each)) ?? 'deny'
   const deciding = verdicts.filter((verdict) => verdict.decision === decision)
   const [first] = deciding
@@ -37,10 +43,12 @@ const MAX_STEPS = 200
 /** With a code that pages have a text for. */
 type Step = PolicyStep & { readonly code: PolicyReason }
 
-function judgeAct(act: Act, around: Circumstances): Judgement {
+const serviceOf = (act: Act) => (act.kind === 'site' ? act.service : undefined)
+
+function judgeAct(act: Act, around: Circumstances, { isForServices = false } = {}): Judgement {
   const { category } = act
   const level = around.settings.levels[category]
-  const rule = ruleFor(act, around)
+  const rule: Rule = isForServices && serviceOf(act) && ruleFor(act, around) === siteRules.private ? siteRules.service : ruleFor(act, around)
   const explanation: PolicyStep[] = []
   const { risk = 'normal' } = rule
   const decide = (decision: Judgement['decision'], step: Step, more: { grantScope?: GrantScope | undefined; isAutoApproved?: boolean } = {}): Judgement => {
@@ -65,7 +73,7 @@ function judgeAct(act: Act, around: Circumstances): Judgement {
     if (isReadable(act, around)) return decide('allow', { axis: 'grant', code: 'conversation_web_read', effect: 'allow' })
   }
   if (rule.canBeAutomatic && around.autoApproves && !isAskedAnyway) return decide('allow', { axis: 'yolo', code: 'yolo', effect: 'allow' }, { isAutoApproved: true })
-  const grantScope = rule.canLast && !isAskedAnyway ? lastingScope(act) : undefined
+  const grantScope = rule.canBeExcepted ? exceptedPrograms(act) : rule.canLast && !isAskedAnyway ? lastingScope(act) : undefined
   const reason = effect === 'ask' ? code : 'confirmation_required'
   return decide('ask', { axis: 'intrinsic', code: reason, effect: 'ask' }, { grantScope })
 }
@@ -77,7 +85,8 @@ function ruleFor(act: Act, around: Circumstances): Rule {
       return placeRules[act.place][act.kind]
     case 'site':
       if (!isListed(act.host, around.settings.network)) return siteRules.notListed
-      return act.isPublic ? siteRules.public : siteRules.private
+      if (act.isPublic) return siteRules.public
+      return isAllowedService(act, around) ? siteRules.allowedService : siteRules.private
     case 'paidModel':
       return siteRules.paid
     case 'command':
@@ -94,7 +103,7 @@ function ruleFor(act: Act, around: Circumstances): Rule {
 }
 
 function commandCase(act: ActOf<'command'>, around: Circumstances): keyof typeof commandRules {
-  const { settings, isolation } = around
+  const { settings, isolation, exceptions } = around
   const { analysis } = act
   if (analysis.warnings.includes('privilege_escalation')) return 'asAdministrator'
   if (act.closed.length > 0) return 'touchesClosed'
@@ -104,12 +113,26 @@ function commandCase(act: ActOf<'command'>, around: Circumstances): keyof typeof
   if (outside) return outside
   if (act.removesRoot || analysis.warnings.some((warning) => DANGERS.has(warning))) return 'dangerous'
   if (!isolation.available && !isolation.windowsYoloConsent) return 'notIsolated'
-  if (act.outsideWrites.length > 0) return 'writesOutside'
+  const allowedWrites = exceptionsFor(exceptions.writes, programsOf(act), ({ path }) => path)
+  if (act.outsideWrites.some((path) => !allowedWrites.some((allowed) => isInside(allowed, path)))) return 'writesOutside'
   if (act.outsideReads.length > 0) return 'readsOutside'
   if (!isolation.available) return 'notIsolatedOnWindows'
   if (analysis.incomplete) return 'notUnderstood'
   const mayRead = settings.levels.read_file === 'always' && settings.levels.list_dir === 'always'
   return analysis.readonly && mayRead && !act.isBackground && !act.usesNetwork ? 'onlyReads' : 'isolated'
+}
+
+/** Those that an answer for good would be for. */
+function exceptedPrograms(act: Act): GrantScope | undefined {
+  // Nobody means the whole home or disk who allows a new file in it.
+  const isNarrow = act.kind === 'command' && act.outsideReads.length === 0 && !act.outsideWrites.some((path) => isInside(path, homedir()))
+  const of = isNarrow ? programsOf(act) : serviceOf(act)
+  return of?.root === undefined || of.programs.length === 0 ? undefined : { kind: 'programs', programs: [...of.programs].sort(), root: of.root }
+}
+
+function isAllowedService({ service }: ActOf<'site'>, { exceptions }: Circumstances): boolean {
+  const allowed = service && exceptionsFor(exceptions.localServices, service, ({ target }) => target)
+  return !!allowed && service.targets.every((target) => allowed.includes(target))
 }
 
 const onlyReads = (act: Act, around: Circumstances): boolean => (act.kind === 'command' ? act.analysis.readonly && !act.isBackground : act.kind !== 'write' && around.onlyReads)

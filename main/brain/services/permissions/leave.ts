@@ -3,11 +3,13 @@ import { resolve } from 'node:path'
 import { ExecError } from '#platform/base/execError.ts'
 import { isInside } from '#platform/base/isInside.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
+import { existing } from '#platform/sandbox/places.ts'
 import type { NetworkRules, SandboxRules } from '#platform/sandbox/sandbox.ts'
 
 import { type Leave, noLeave } from '../../tools/wants.ts'
 import type { Act, ActOf, Circumstances } from './act.types.ts'
 import { siteAct } from './acts.ts'
+import { exceptionsFor, programsOf } from './exceptions.ts'
 import { judge } from './judge.ts'
 import { outsideCase } from './outside.ts'
 import type { Places } from './places.ts'
@@ -39,7 +41,8 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
     async command() {
       if (!command || (await realTarget(command.cwd)) !== command.cwd) throw new ExecError('authorization_changed')
       if (!around.isolation.available || outsideCase(command, around)) return { cwd: command.cwd, rules: undefined }
-      const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened] }, sites, places, around)
+      const excepted = await exceptedPlaces(command, places, around)
+      const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened, ...excepted] }, sites, places, around)
       return { cwd: command.cwd, rules: { ...rules, ...(network && { network: { ...network, onRefused } }) } }
     },
     secrets: acts.flatMap((act) => (act.kind === 'secret' ? [{ name: act.name, revision: act.revision }] : [])),
@@ -56,19 +59,31 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
   }
 }
 
-function sandboxRules(command: ActOf<'command'>, sites: readonly ActOf<'site'>[], places: Places, { settings }: Circumstances): SandboxRules {
+/** Where the command's programs may write for good, as far as it is still there and still is what it was. */
+async function exceptedPlaces(command: ActOf<'command'>, places: Places, { exceptions }: Circumstances): Promise<string[]> {
+  const paths = exceptionsFor(exceptions.writes, programsOf(command), ({ path }) => path)
+  return (await existing(paths)).filter((path) => paths.includes(path) && places.of(path, 'write') === 'outside')
+}
+
+function sandboxRules(command: ActOf<'command'>, sites: readonly ActOf<'site'>[], places: Places, { settings, exceptions }: Circumstances): SandboxRules {
   const { cwd, outsideReads, outsideWrites, usesNetwork, servedPorts } = command
   const { workplace } = places
   const isReadonly = settings.levels.write_file === 'never'
   const isOnline = usesNetwork || settings.levels.web === 'always'
   const network = isOnline ? networkRules(command.line, sites, settings.network) : { allow: [], local: [] }
+  const programs = programsOf(command)
+  const services = settings.levels.web === 'never' ? [] : exceptionsFor(exceptions.localServices, programs, ({ target }) => target)
+  const [sockets = [], ports = []] = [true, false].map((isSocket) => services.filter((target) => target.startsWith('/') === isSocket))
+  const local = [...network.local, ...ports, ...servedPorts.map((port) => `127.0.0.1:${port}`)]
   return {
     cwd,
     writable: [...(isReadonly ? [] : workplace.writable), ...outsideWrites],
     readable: [...(isReadonly ? workplace.writable : []), ...workplace.readonly, ...outsideReads, ...places.gitEntries()],
+    sockets,
+    systemServices: exceptionsFor(exceptions.systemServices, programs, ({ service }) => service),
     hidden: places.hidden,
     // Many programs reach the network without saying so, and fail slowly where there is none.
-    ...((isOnline || servedPorts.length > 0) && { network: { ...network, local: [...network.local, ...servedPorts.map((port) => `127.0.0.1:${port}`)] } }),
+    ...((isOnline || local.length > 0) && { network: { ...network, local } }),
   }
 }
 

@@ -79,7 +79,7 @@ export class Permissions {
       const superseded = isAllowed && !this.#cards.isAwaited(card.id) && !this.#goOn(card)
       if (isAllowed && !superseded) keepAnswer(this.#brain, card, answer)
       const status = superseded ? 'cancelled' : isAllowed ? 'allowed' : 'denied'
-      this.#cards.end(card.id, { status, actor: 'user', remembered: isAllowed && answer.remember, superseded })
+      this.#cards.end(card.id, { status, actor: 'user', remembered: isAllowed && (answer.remember || answer.rememberDirectRun === true), superseded })
       return superseded
     })
     const taskId = store.runs.get(card.runId)?.taskId

@@ -8,6 +8,7 @@ import type { Wants } from '../../tools/wants.ts'
 import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
 import { cardText } from './cardText.ts'
 import { digestOf } from './digestOf.ts'
+import { directRunOf } from './outside.ts'
 import { CARD_MS } from './rules.ts'
 
 /** The card for a call, or nothing when the run has no reply in which people could see it. */
@@ -33,7 +34,7 @@ export function questionFor(
     expiresAt: new Date(Date.now() + CARD_MS).toISOString(),
     ...(routine && { source: routine.source, routineRunId: routine.runId }),
     ...(command && { command: command.line, canAddWritableFolder: isolation.available && !routine && !runsOutside }),
-    ...(runsOutside && { directRunRemember: false as const }),
+    ...(runsOutside && { directRunRemember: (!routine && reason === 'outside_sandbox_once' && command && secretUses.length === 0 && directRunOf(command)) || (false as const) }),
     ...(site && !command && { url: site.origin, domain: site.host }),
     ...(onlyReadsSite && (cause?.taskId ? { taskWebRead: true as const } : { conversationWebDomain: site.host })),
     ...(canRemember && { grantScope }),

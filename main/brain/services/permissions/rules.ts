@@ -16,6 +16,8 @@ export interface Rule extends Pick<PolicyStep, 'axis' | 'effect'> {
   readonly canLast?: true
   /** So can the automatic approval of a conversation. */
   readonly canBeAutomatic?: true
+  /** The person can make it an exception for the programs that do it. */
+  readonly canBeExcepted?: true
 }
 
 const byLevel = { axis: 'boundary', effect: 'info', canLast: true, canBeAutomatic: true } as const
@@ -39,6 +41,10 @@ export const siteRules = {
   public: { ...byLevel, code: 'public_web_read' },
   notListed: { axis: 'boundary', code: 'domain_not_allowed', effect: 'deny' },
   private: { axis: 'boundary', code: 'private_network_confirmation', effect: 'ask' },
+  /** A program of the person's own. */
+  service: { axis: 'boundary', code: 'local_service_once', effect: 'ask', canBeExcepted: true },
+  /** They let just these programs reach it. */
+  allowedService: { axis: 'grant', code: 'local_service', effect: 'allow' },
   paid: { axis: 'intrinsic', code: 'paid_generation_confirmation', effect: 'ask', canLast: true },
 } as const satisfies Record<string, Rule>
 
@@ -60,11 +66,12 @@ export const commandRules = {
   outsideNoBlock: { axis: 'boundary', code: 'outside_sandbox_no_block', effect: 'deny' },
   outsideOnce: { axis: 'danger', code: 'outside_sandbox_once', effect: 'ask', risk: 'danger' },
   outsideCommand: { axis: 'danger', code: 'sandbox_outside_command', effect: 'ask', risk: 'danger' },
+  outsideAllowed: { axis: 'grant', code: 'grant_matched', effect: 'allow' },
   dangerous: { axis: 'danger', code: 'dangerous_operation', effect: 'ask', risk: 'danger' },
   notIsolated: { axis: 'boundary', code: 'isolation_unavailable', effect: 'ask' },
   /** Where the person agreed that automatic approval counts for these. */
   notIsolatedOnWindows: { axis: 'boundary', code: 'windows_unisolated', effect: 'ask', canBeAutomatic: true },
-  writesOutside: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask' },
+  writesOutside: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask', canBeExcepted: true },
   readsOutside: { axis: 'boundary', code: 'outside_workplace', effect: 'ask' },
   notUnderstood: { axis: 'danger', code: 'incomplete_analysis', effect: 'ask', canBeAutomatic: true },
   onlyReads: { axis: 'boundary', code: 'readonly_command', effect: 'allow' },
