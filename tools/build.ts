@@ -87,7 +87,7 @@ const processes: InlineConfig = {
   plugins: [lazyTables, pureSchemas],
   // Bundled whole, a process reads a few files at its start instead of hundreds.
   // Only packages with binaries of their own stay outside.
-  ssr: { noExternal: true, external: ['@napi-rs/keyring', '@anthropic-ai/sandbox-runtime', 'web-tree-sitter'], target: 'node' },
+  ssr: { noExternal: true, external: ['@napi-rs/keyring', '@anthropic-ai/sandbox-runtime', 'web-tree-sitter', 'sharp'], target: 'node' },
   build: {
     ssr: true,
     outDir: join(fresh, 'main'),

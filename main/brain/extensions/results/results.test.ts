@@ -8,16 +8,19 @@ import { redactedToolText } from './index.ts'
 import { toolResultImages } from './toolResultImages.ts'
 
 const image = (mediaType = 'image/png', megabytes = 0): ImagePart => ({ type: 'image', mediaType, data: 'A'.repeat(megabytes * 1024 * 1024 * 4 / 3) })
+/** Of one pixel. */
+const GIF: ImagePart = { type: 'image', mediaType: 'image/gif', data: 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7' }
 const model = (readsImages = true, id = 'any', api: ModelApi = 'openai-completions') => ({ id, readsImages, provider: { api, baseUrl: '' } })
-const shown = (...args: Parameters<typeof toolResultImages>) => toolResultImages(...args).map((part) => (part.type === 'text' ? part.text : part.mediaType))
+const shown = async (images: ImagePart[], of: ReturnType<typeof model>) => (await toolResultImages(images, of, new AbortController().signal)).map((part) => (part.type === 'text' ? part.text : part.mediaType))
 
-test('a result shows as many pictures as a model can take, and says what it leaves out', () => {
-  expect(shown(Array.from({ length: 7 }, () => image()), model())).toHaveLength(5)
-  expect(shown([image('image/tiff')], model())).toEqual([words.unknownFormat])
-  expect(shown([image()], model(false))).toEqual([words.noImages])
-  expect(shown([image('image/png', 9), image('image/png', 9), image('image/png', 9), image()], model())).toEqual(['image/png', 'image/png', words.tooManyImages, 'image/png'])
+test('a result shows as many pictures as a model can take, and says what it leaves out', async () => {
+  expect(await shown(Array.from({ length: 7 }, () => image()), model())).toHaveLength(5)
+  expect(await shown([image('image/tiff')], model())).toEqual([words.unknownFormat])
+  expect(await shown([image()], model(false))).toEqual([words.noImages])
+  expect(await shown([image('image/png', 9), image('image/png', 9), image('image/png', 9), image()], model())).toEqual(['image/png', 'image/png', words.tooManyImages, 'image/png'])
   for (const gemini of [model(true, 'my-Gemini-3'), model(true, 'any', 'google-generative-ai')]) {
-    expect(shown([image('image/gif'), image()], gemini)).toEqual([words.unknownFormat, 'image/png'])
+    expect(await shown([image('image/gif'), image()], gemini)).toEqual([words.unknownFormat, 'image/png'])
+    expect(await shown([GIF], gemini)).toEqual(['image/png'])
   }
 })
 

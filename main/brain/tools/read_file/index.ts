@@ -1,13 +1,16 @@
 import * as z from 'zod'
 
 import { imageType } from '#platform/files/imageType.ts'
+import { type Picture, scalePicture } from '#platform/files/picture.ts'
 
+import type { WorkFiles } from '../../services/workplace/workFiles.types.ts'
 import { defineFileTool } from '../fileTool.ts'
 import { pathText } from '../pathText.ts'
 
 const MAX_LINES = 2000
 /** Some providers refuse a request with a larger picture. */
 const MAX_IMAGE_BYTES = 3_900_000
+const MAX_FILE_BYTES = 50 * 1024 * 1024
 
 export const tools = {
   read_file: defineFileTool({
@@ -24,11 +27,17 @@ export const tools = {
   }, async (files, input) => {
     const { type, size, text, next } = await files.readFile(input)
     if (type === 'binary') {
-      const bytes = await files.readBytes({ path: input.path, maxBytes: MAX_IMAGE_BYTES })
-      const mediaType = bytes && imageType(bytes)
-      return mediaType ? { content: [{ type: 'image', mediaType, data: bytes.toString('base64') }] } : `[A binary file of ${size} bytes]`
+      const picture = await readPicture(files, input.path)
+      return picture ? { content: [{ type: 'image', mediaType: picture.mediaType, data: picture.bytes.toString('base64') }] } : `[A binary file of ${size} bytes]`
     }
     const rest = next === undefined ? '' : `\n[There is more: read on with offset ${next}.]`
     return text + rest || `[No text from line ${(input.offset ?? 0) + 1} on]`
   }),
+}
+
+async function readPicture(files: WorkFiles, path: string): Promise<Picture | undefined> {
+  const bytes = await files.readBytes({ path, maxBytes: MAX_FILE_BYTES })
+  const mediaType = bytes && imageType(bytes)
+  if (!mediaType) return undefined
+  return bytes.length > MAX_IMAGE_BYTES ? scalePicture(bytes, MAX_IMAGE_BYTES) : { mediaType, bytes }
 }
