@@ -34,6 +34,7 @@ async function oneFile(folder: string): Promise<Ratio[]> {
     leave: { ...noLeave, path: async (name) => join(folder, name) },
     signal: new AbortController().signal,
     seen: new Map(),
+    notes: join(folder, 'unfinished'),
     keep: async ({ before, after }) => {
       await Promise.all([save(before), save(after)])
       return () => {}

@@ -6,6 +6,7 @@ import { ExecError } from '../base/execError.ts'
 import { errorCode, unlessMissing } from '../base/systemError.ts'
 import { type HeldFolder, holdFolder } from './heldFolder.ts'
 import { openIn, stampOf } from './openFile.ts'
+import { beginUnfinished } from './unfinished.ts'
 
 /** Larger files are neither changed as texts nor kept. */
 export const MAX_KEPT_BYTES = 100 * 1024 * 1024
@@ -38,6 +39,8 @@ export interface ChangeFileOptions {
   readonly aside?: string
   /** The permissions, if not those of the present file. */
   readonly mode?: number | undefined
+  /** Where it is noted for as long as something unfinished may lie beside the file. */
+  readonly notes: string
   readonly signal: AbortSignal
 }
 
@@ -60,7 +63,7 @@ export async function changeFile(path: string, options: ChangeFileOptions): Prom
   }
 }
 
-async function changeNow(path: string, { make, keep, aside, mode, signal }: ChangeFileOptions) {
+async function changeNow(path: string, { make, keep, aside, mode, notes, signal }: ChangeFileOptions) {
   signal.throwIfAborted()
   const name = basename(path)
   const before = await readVersion(path)
@@ -68,7 +71,8 @@ async function changeNow(path: string, { make, keep, aside, mode, signal }: Chan
   const isSame = bytes ? before?.bytes?.equals(bytes) && (mode ?? before.mode) === before.mode : !before
   if (isSame) return { change: { path, before, after: before }, stamp: before?.stamp }
   await using folder = await holdFolder(dirname(path), { create: bytes !== undefined })
-  const temporary = bytes && (await writeTemporary(folder, bytes, mode ?? before?.mode))
+  await using unfinished = bytes && (await beginUnfinished(notes, dirname(path)))
+  const temporary = bytes && unfinished && (await writeTemporary(folder.at(unfinished.name), bytes, mode ?? before?.mode))
   let undo: (() => void) | undefined
   try {
     const change: FileChange = { path, before, after: bytes && temporary && { bytes, mode: temporary.mode } }
@@ -126,8 +130,7 @@ async function putAside(file: string, aside: string): Promise<void> {
 }
 
 /** Beside the file, so that it can take its place at once. */
-async function writeTemporary(folder: HeldFolder, bytes: Buffer, mode: number | undefined) {
-  const path = folder.at(`.${randomUUID()}.tmp`)
+async function writeTemporary(path: string, bytes: Buffer, mode: number | undefined) {
   const handle = await open(path, 'wx', mode)
   try {
     await handle.writeFile(bytes)

@@ -26,7 +26,8 @@ export const extensions = defineExtension((api, brain, run) => {
   api.on('turn_start', async ({ run: active }) => {
     // One that failed may be put together anew.
     endRequest()
-    if (await whenRoom(brain, run.id, active.signal, () => budgets.takeRequest(rootRunId()))) {
+    // The model waits for this, so it is one write.
+    if (await whenRoom(brain, run.id, active.signal, () => brain.store.database.transaction(() => budgets.takeRequest(rootRunId())))) {
       active.abort(new AgentError('budget_exhausted'))
       return
     }

@@ -13,6 +13,7 @@ import type { StoredCheckpoint } from '#store/files/fileCheckpointsRepo.ts'
 
 import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
+import { unfinishedNotes } from './unfinishedNotes.ts'
 import type { Versions } from './versions.ts'
 
 type Item = FileRestore['items'][number]
@@ -129,6 +130,7 @@ export class Restorer {
         },
         mode: before?.mode,
         aside: join(recoveryPath, isInside(checkpoint.root, path) ? relative(checkpoint.root, path) : path.replaceAll(':', '')),
+        notes: unfinishedNotes(this.#brain.dataDir),
         signal: this.#brain.stopping,
       })
       return { state: 'restored' }

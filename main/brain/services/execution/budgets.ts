@@ -37,8 +37,9 @@ export class Budgets {
   }
 
   change(rootRunId: string, changeOf: Parameters<Brain['store']['budgets']['change']>[1]): BudgetSnapshot | undefined {
-    const snapshot = this.#brain.store.budgets.change(rootRunId, changeOf)
-    if (snapshot) this.#brain.emit('execution.budget.changed', snapshot)
+    const { store } = this.#brain
+    const snapshot = store.budgets.change(rootRunId, changeOf)
+    if (snapshot) store.database.afterCommit(() => this.#brain.emit('execution.budget.changed', snapshot))
     return snapshot
   }
 

@@ -1,8 +1,10 @@
 import { sleep } from '#platform/base/wait.ts'
+import { removeUnfinished } from '#platform/files/unfinished.ts'
 import { upkeep } from '#store/upkeep.ts'
 
 import { type Brain, defineService } from '../../brain.ts'
 import { services as checkpointsOf } from '../checkpoints/index.ts'
+import { unfinishedNotes } from '../checkpoints/unfinishedNotes.ts'
 import { removeOldOutput } from '../commands/retention.ts'
 
 const firstMs = 10_000
@@ -33,4 +35,5 @@ async function* steps(brain: Brain): AsyncGenerator<void> {
   yield* upkeep(brain.store, brain.stopping)
   yield* checkpointsOf(brain).letGo()
   yield* removeOldOutput(brain)
+  await removeUnfinished(unfinishedNotes(brain.dataDir))
 }

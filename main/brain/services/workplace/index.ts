@@ -8,6 +8,7 @@ import { runs } from '../../engine/runs.ts'
 import type { ToolCall } from '../../tools/tool.ts'
 import { workplaceOf } from '../../tools/workplace.ts'
 import { services as checkpointsOf } from '../checkpoints/index.ts'
+import { unfinishedNotes } from '../checkpoints/unfinishedNotes.ts'
 import { LocalFiles } from './localFiles.ts'
 import type { WorkFiles } from './workFiles.types.ts'
 
@@ -36,7 +37,7 @@ export const services = defineService((brain) => {
     },
     /** The files where the run works, as far as the call may touch them. */
     files(run: RunContext, { leave, signal }: Pick<ToolCall, 'leave' | 'signal'>): WorkFiles {
-      return new LocalFiles({ leave, signal, seen: seenIn(run.session), keep: (change) => checkpointsOf(brain).keep(run, change) })
+      return new LocalFiles({ leave, signal, seen: seenIn(run.session), keep: (change) => checkpointsOf(brain).keep(run, change), notes: unfinishedNotes(brain.dataDir) })
     },
   }
 })

@@ -25,6 +25,8 @@ export interface LocalFilesOptions extends Pick<ToolCall, 'leave' | 'signal'> {
   /** By path, how the Bot last saw each file. */
   readonly seen: Map<string, string>
   readonly keep: (change: FileChange) => Promise<() => void>
+  /** Of files that are being written. */
+  readonly notes: string
 }
 
 /** The files of this computer, for one call of a tool. */
@@ -129,9 +131,9 @@ export class LocalFiles implements WorkFiles {
   }
 
   async #change(wanted: string, make: (before: StampedVersion | undefined, path: string) => Buffer | undefined, mode?: number): Promise<Written> {
-    const { leave, signal, keep, seen } = this.#options
+    const { leave, signal, keep, notes, seen } = this.#options
     const path = await leave.path(wanted)
-    const { change, stamp } = await changeFile(path, { make: (before) => make(before, path), keep, mode, signal })
+    const { change, stamp } = await changeFile(path, { make: (before) => make(before, path), keep, mode, notes, signal })
     if (stamp !== undefined) seen.set(path, stamp)
     return { path, bytes: change.after?.bytes?.length ?? 0 }
   }
