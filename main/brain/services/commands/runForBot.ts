@@ -4,7 +4,6 @@ import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import { calls as words } from '../../words/calls.ts'
-import { services as checkpointsOf } from '../checkpoints/index.ts'
 import { services as commandsOf } from './index.ts'
 
 export type CommandResult = { readonly output: string } & (
@@ -22,7 +21,6 @@ export async function runForBot(brain: Brain, run: RunContext, { line, id, timeo
   const decision = await runs(brain).authorize({ id, name: 'run_command', tool, input: { command: line }, signal }, run)
   if (!decision.allow) return { status: 'blocked', output: brain.store.redact(decision.reason ?? words.refused) }
   const { leave } = decision
-  using _ = await checkpointsOf(brain).observe(run, line, (await leave.command()).cwd)
   const command = await commandsOf(brain).start({ line }, run, { id, leave, signal, update: () => {} })
   const timer = setTimeout(() => void command.stop('time_limit'), timeoutMs)
   try {
