@@ -20,6 +20,6 @@ export function proxyEnvironment(port: number, socat?: string): Record<string, s
     http_proxy: proxy, https_proxy: proxy, all_proxy: proxy, no_proxy: own,
     NODE_USE_ENV_PROXY: '1',
     JAVA_TOOL_OPTIONS: ['http', 'https'].map((scheme) => `-D${scheme}.proxyHost=127.0.0.1 -D${scheme}.proxyPort=${port}`).join(' '),
-    ...(socat && { GIT_SSH_COMMAND: `ssh -o ProxyCommand='${socat} - PROXY:127.0.0.1:%h:%p,proxyport=${port}'` }),
+    GIT_SSH_COMMAND: `ssh -o ProxyCommand='${socat ? `${socat} - PROXY:127.0.0.1:%h:%p,proxyport=${port}` : `/usr/bin/nc -X connect -x 127.0.0.1:${port} %h %p`}'`,
   }
 }

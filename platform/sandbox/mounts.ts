@@ -16,7 +16,7 @@ export async function mountArguments(rules: SandboxRules, searchPath: string, ow
   const [{ links, folders, others }, given, opened, closed] = await Promise.all([
     rootEntries(),
     existing(rules.writable),
-    existing([...(rules.readable ?? []), ...(rules.sockets ?? [])]),
+    existing(rules.readable ?? []),
     existing([...closedPlaces(), ...(rules.hidden ?? [])]),
   ])
   if (given.length < rules.writable.length) throw new ExecError('file_not_found', 'path_canonicalization_failed')

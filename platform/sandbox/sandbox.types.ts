@@ -6,9 +6,9 @@ export interface SandboxRules {
   /** Besides the system's programs and those in the person's home; inside a writable folder it is what may not be changed. */
   readonly readable?: readonly string[]
   readonly hidden?: readonly string[]
-  /** Where the person's own programs listen that the command may talk to. */
+  /** Local sockets that it may open. Only macOS tells one from another; on Linux no command opens any. */
   readonly sockets?: readonly string[]
-  /** Parts of the system that macOS opens by their names. */
+  /** Parts of the system, which macOS opens by their names. */
   readonly systemServices?: readonly string[]
   /** What the command sees as its folder for temporary files. Without one it has its own, which is gone with it. */
   readonly temporary?: string

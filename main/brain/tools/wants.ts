@@ -65,7 +65,7 @@ export interface Leave {
   /** Where one of the wanted paths, or one below it, really leads. Fails when that isn't what was allowed. */
   path(wanted: string): Promise<string>
   /** The rules for the wanted command, to start it with; `undefined` when the person agreed to run it without a sandbox. */
-  command(): Promise<{ readonly cwd: string; readonly rules: SandboxRules | undefined }>
+  command(): Promise<{ readonly cwd: string; readonly rules: SandboxRules | undefined; /** What runs in its place. */ readonly line?: string }>
   /** The person's secrets that the command may be given. */
   readonly secrets: NonNullable<Wants['secrets']>
   /** For fetching the wanted addresses, and those they redirect to as far as these are allowed, too. */

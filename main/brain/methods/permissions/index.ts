@@ -7,7 +7,7 @@ import { services as permissionsOf } from '../../services/permissions/index.ts'
 import { defineMethods } from '../handlers.ts'
 import { installPackage, protection } from './commandProtection.ts'
 import { programFolders } from './programFolders.ts'
-import { readSshHosts } from './sshHosts.ts'
+import { readSshHosts } from '../../services/permissions/sshHosts.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain

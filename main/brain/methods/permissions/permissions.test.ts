@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { startTestBot } from '../../testBot.ts'
 import { createDataFolder } from '../../testBrain.ts'
 import { programFolders } from './programFolders.ts'
-import { readSshHosts } from './sshHosts.ts'
+import { readSshHosts } from '../../services/permissions/sshHosts.ts'
 
 test('a Bot decides differently from everybody until that is taken back', async () => {
   await using bot = await startTestBot()

@@ -59,7 +59,7 @@ export class Commands {
 
   /** Starts what a tool call got leave for. */
   async start({ line, hasInput }: CommandOrder, run: RunContext, { id: toolCallId, leave, signal }: ToolCall): Promise<Command> {
-    const { cwd, rules } = await leave.command()
+    const { cwd, rules, line: started = line } = await leave.command()
     const { request } = run
     const env = await secretsOf(this.#brain).environment(request.bot.id, leave.secrets)
     const origin: CommandOrigin = {
@@ -71,7 +71,7 @@ export class Commands {
     const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
     const output = new CommandOutput(log, this.#brain.redactor.stream(), failed('command_listener_failed'))
     const options = { cwd, env, signal, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
-    const process = await this.#spawn(line, rules, options, origin).catch(async (error: unknown) => {
+    const process = await this.#spawn(started, rules, options, origin).catch(async (error: unknown) => {
       endObserving()
       await output.finish()
       throw error

@@ -8,6 +8,7 @@ import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
 import type { WantedCommand, WantedConnection, WantedSend } from '../../tools/wants.ts'
 import type { Exceptions, Programs } from './exceptions.ts'
 import type { Place } from './places.ts'
+import type { SshCommand } from './sshCommand.ts'
 
 interface CommandAct {
   readonly kind: 'command'
@@ -25,6 +26,7 @@ interface CommandAct {
   readonly usesNetwork: boolean
   readonly servedPorts: readonly number[]
   readonly outside: WantedCommand['outside']
+  readonly ssh: SshCommand | undefined
 }
 
 /** Where the person's own programs listen that a command wants to reach. */

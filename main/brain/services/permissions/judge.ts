@@ -90,6 +90,7 @@ function ruleFor(act: Act, around: Circumstances): Rule {
     case 'paidModel':
       return siteRules.paid
     case 'command':
+      if (act.ssh?.refusal) return { axis: 'boundary', code: act.ssh.refusal, effect: 'deny' }
       return commandRules[commandCase(act, around)]
     case 'secret':
       return { axis: 'secret', code: 'secret_grant_required', effect: 'ask', canLast: true, canBeAutomatic: true }
@@ -111,6 +112,7 @@ function commandCase(act: ActOf<'command'>, around: Circumstances): keyof typeof
   if (act.usesNetwork && settings.levels.web === 'never') return 'networkDenied'
   const outside = outsideCase(act, around)
   if (outside) return outside
+  if (act.ssh) return 'ssh'
   if (act.removesRoot || analysis.warnings.some((warning) => DANGERS.has(warning))) return 'dangerous'
   if (!isolation.available && !isolation.windowsYoloConsent) return 'notIsolated'
   const allowedWrites = exceptionsFor(exceptions.writes, programsOf(act), ({ path }) => path)

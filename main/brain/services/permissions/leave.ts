@@ -14,6 +14,7 @@ import { judge } from './judge.ts'
 import { outsideCase } from './outside.ts'
 import type { Places } from './places.ts'
 import { portsOf, siteName } from './sites.ts'
+import { knownHosts, type SshCommand } from './sshCommand.ts'
 
 interface Extras {
   /** Folders that a command may change, too. */
@@ -40,6 +41,7 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
     },
     async command() {
       if (!command || (await realTarget(command.cwd)) !== command.cwd) throw new ExecError('authorization_changed')
+      if (command.ssh && !command.ssh.refusal) return sshLeave(command.cwd, command.ssh, places, around)
       if (!around.isolation.available || outsideCase(command, around)) return { cwd: command.cwd, rules: undefined }
       const excepted = await exceptedPlaces(command, places, around)
       const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened, ...excepted] }, sites, places, around)
@@ -57,6 +59,12 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
       },
     },
   }
+}
+
+/** Nothing but that one call runs there, so that it may read the key; and it reaches that host alone. */
+function sshLeave(cwd: string, { line, target: { hostname, port, key } }: Extract<SshCommand, { line: string }>, places: Places, { isolation }: Circumstances): Awaited<ReturnType<Leave['command']>> {
+  const rules: SandboxRules = { cwd, writable: [], readable: [key, knownHosts()], hidden: places.hidden, network: { allow: [], local: [`${hostname}:${port}`] } }
+  return { cwd, line, rules: isolation.available ? rules : undefined }
 }
 
 /** Where the command's programs may write for good, as far as it is still there and still is what it was. */

@@ -67,6 +67,8 @@ export const commandRules = {
   outsideOnce: { axis: 'danger', code: 'outside_sandbox_once', effect: 'ask', risk: 'danger' },
   outsideCommand: { axis: 'danger', code: 'sandbox_outside_command', effect: 'ask', risk: 'danger' },
   outsideAllowed: { axis: 'grant', code: 'grant_matched', effect: 'allow' },
+  /** There it may do all that the person may, and nobody here can tell what that is. */
+  ssh: { axis: 'boundary', code: 'host_ssh_static_identity', effect: 'ask' },
   dangerous: { axis: 'danger', code: 'dangerous_operation', effect: 'ask', risk: 'danger' },
   notIsolated: { axis: 'boundary', code: 'isolation_unavailable', effect: 'ask' },
   /** Where the person agreed that automatic approval counts for these. */

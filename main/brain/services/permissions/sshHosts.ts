@@ -21,6 +21,33 @@ interface Block {
 
 type Fault = Pick<SshHostEntry, 'reason' | 'option'>
 
+/** Where a host is, and the key that opens it. */
+export interface SshTarget {
+  readonly hostname: string
+  readonly port: number
+  readonly user: string | undefined
+  /** The path of the private key. */
+  readonly key: string
+}
+
+/** One host of the configuration; it has a target when commands can use it. */
+export async function findSshHost(alias: string, settings: SshHostsSettings, home: string): Promise<{ entry: SshHostEntry; target?: SshTarget } | undefined> {
+  if (!SshHostAliasSchema.safeParse(alias).success) return undefined
+  const folder = join(home, '.ssh')
+  const blocks: Block[] = []
+  const text = await readFile(join(folder, 'config'), 'utf8').catch(() => undefined)
+  const fault = text === undefined ? undefined : await readBlocks(text, home, blocks, { files: 0 }).catch((): Fault => ({ reason: 'other' }))
+  if (!blocks.some(({ patterns }) => patterns.includes(alias))) return undefined
+  const entry = entryOf(alias, blocks, fault, settings[alias], folder)
+  const options = optionsFor(alias, blocks)
+  const valueOf = (wanted: string): string | undefined => options.find(([keyword]) => keyword.toLowerCase() === wanted)?.[1]
+  const hostname = (valueOf('hostname') ?? alias).replaceAll('%h', alias).toLowerCase()
+  const port = Number(valueOf('port') ?? 22)
+  const [key = entry.identity && join(folder, entry.identity)] = keysOf(options, folder)
+  const isPlain = /^[a-z0-9][a-z0-9.-]{0,252}$/.test(hostname) && Number.isInteger(port) && port > 0 && port <= 65_535
+  return entry.status === 'ready' && isPlain && key !== undefined ? { entry, target: { hostname, port, user: valueOf('user'), key } } : { entry }
+}
+
 /** The hosts that the person's own SSH configuration names. Addresses and the places of keys stay here. */
 export async function readSshHosts(settings: SshHostsSettings = {}, home = homedir()): Promise<SshHostList> {
   if (process.platform === 'win32') return { hosts: [], identities: [], unavailable: 'unsupported_platform' }
@@ -41,14 +68,20 @@ export async function readSshHosts(settings: SshHostsSettings = {}, home = homed
 }
 
 function entryOf(alias: string, blocks: readonly Block[], everywhere: Fault | undefined, chosen: SshHostsSettings[string] | undefined, folder: string): SshHostEntry {
-  const options = blocks.filter(({ patterns }) => matches(alias, patterns)).flatMap((block) => block.options)
-  const keys = options.filter(([keyword]) => keyword.toLowerCase() === 'identityfile').map(([, value]) => resolve(folder, value.replace(/^~(?=\/)/, dirname(folder))))
+  const options = optionsFor(alias, blocks)
+  const keys = keysOf(options, folder)
   const fault = everywhere ?? options.map(faultOf).find((found) => found !== undefined) ?? (keys.some((key) => !isInside(folder, key)) ? { reason: 'identity_outside_ssh' as const } : undefined)
   const { enabled = false, identity } = chosen ?? {}
   const hasKey = keys.length > 0
   const status = fault ? 'unsupported' : hasKey || identity !== undefined ? 'ready' : 'needs_key'
   return { alias, status, ...fault, enabled, hasKey, ...(identity !== undefined && { identity }) }
 }
+
+/** Of several with one name, the first counts. */
+const optionsFor = (alias: string, blocks: readonly Block[]) => blocks.filter(({ patterns }) => matches(alias, patterns)).flatMap((block) => block.options)
+
+const keysOf = (options: Block['options'], folder: string): string[] =>
+  options.filter(([keyword]) => keyword.toLowerCase() === 'identityfile').map(([, value]) => resolve(folder, value.replace(/^~(?=\/)/, dirname(folder))))
 
 function faultOf([keyword, value]: readonly [string, string]): Fault | undefined {
   if (/^proxy/i.test(keyword)) return /^none$/i.test(value) ? undefined : { reason: 'proxy' }
