@@ -1,4 +1,4 @@
-import type { ApprovalText } from '#contract/approvals/approval.ts'
+import type { Approval, ApprovalText } from '#contract/approvals/approval.ts'
 import type { ModelPreference } from '#contract/providers/modelReference.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import type { SandboxRules } from '#platform/sandbox/sandbox.ts'
@@ -43,12 +43,15 @@ export interface WantedConnection {
   readonly tool: string
   /** Of the tool's definition: what was allowed for good ends when it changes. */
   readonly definitionDigest: string
+  /** Of the connection's settings. */
+  readonly revision: number
+  /** What the person reads of it. */
+  readonly display?: NonNullable<Approval['connectorConsent']>['display']
 }
 
 export interface WantedSend extends WantedConnection {
   readonly connectorName?: string
-  /** The connection's settings and its list of tools, as the call was made for them. */
-  readonly revision: number
+  /** Of the connection's list of tools, for which the call was made. */
   readonly catalogVersion: number
   /** In whose name. */
   readonly identity: 'user' | 'bot'

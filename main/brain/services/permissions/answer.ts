@@ -1,6 +1,6 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 import { approvalDeadline } from '#contract/approvals/deadline.ts'
-import type { GrantScope } from '#contract/approvals/grant.ts'
+import type { Grant, GrantScope } from '#contract/approvals/grant.ts'
 import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import { type Category, CategorySchema } from '#contract/permissions/category.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
@@ -35,20 +35,25 @@ const refuse = (reason: string): never => {
   throw new RpcError(RpcErrorCodes.invalidParams, reason)
 }
 
+/** Whether it holds beyond this once, and can be taken back. */
+export const hasLasting = ({ remember, rememberDirectRun, connectorConsent = 'once' }: ApprovalAnswer): boolean => remember || rememberDirectRun === true || connectorConsent !== 'once'
+
 /** Keeps what an answer allows beyond this once. */
-export function keepAnswer(brain: Brain, card: Approval, { remember, rememberDirectRun, rememberSecrets = [], allowConversation }: ApprovalAnswer): void {
+export function keepAnswer(brain: Brain, card: Approval, { remember, rememberDirectRun, rememberSecrets = [], allowConversation, connectorConsent = 'once' }: ApprovalAnswer): void {
   const { store } = brain
   const { botId, runId, conversationId } = card
   const groupId = store.runs.get(runId)?.groupId ?? null
-  const grant = (category: Category, scope: GrantScope): void => {
-    const { id: grantId } = store.grants.create({ botId, groupId, category, scope })
-    store.audit.append({ botId, runId, kind: 'grant.created', detail: { grantId, category, approvalId: card.id, ...(groupId && { groupId }) } })
+  const grant = (category: Category, scope: GrantScope, to: Pick<Grant, 'botId' | 'groupId'> = { botId, groupId }): void => {
+    const { id: grantId } = store.grants.create({ ...to, category, scope })
+    store.audit.append({ botId: to.botId, runId, kind: 'grant.created', detail: { grantId, category, approvalId: card.id, ...(to.groupId && { groupId: to.groupId }) } })
   }
   const category = CategorySchema.safeParse(card.category).data
   const isForPrograms = remember && card.grantScope?.kind === 'programs'
   if (rememberDirectRun || isForPrograms) rememberExceptions(brain, card, rememberDirectRun === true)
   // What programs may reach by themselves is an exception alone.
   if (remember && card.grantScope && category && !(isForPrograms && category === 'web')) grant(category, card.grantScope)
+  if (connectorConsent !== 'once' && card.grantScope) grant('connector', card.grantScope)
+  if (connectorConsent === 'all' && card.grantScope) for (const bot of store.bots.list()) grant('connector', card.grantScope, { botId: bot.id, groupId: null })
   for (const name of rememberSecrets) grant('run_command', { kind: 'secret', name })
   if (allowConversation && conversationId && card.conversationWebDomain) store.topicPermissions.allowSite(conversationId, card.conversationWebDomain)
 }

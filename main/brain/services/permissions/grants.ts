@@ -59,7 +59,7 @@ export function lastingScope(act: Act): GrantScope | undefined {
     case 'paidModel':
       return { kind: 'paid_image', provider: act.provider, model: act.model }
     case 'connection':
-      return { kind: 'connector_tool', connectorId: act.connectorId, tool: act.tool, definitionDigest: act.definitionDigest }
+      return { kind: 'connector', connectorId: act.connectorId }
     case 'send': {
       const { connectorId, tool, target, definitionDigest, targetDigest } = act
       return { kind: 'send_target', connectorId, tool, target, definitionDigest, targetDigest }

@@ -6,9 +6,13 @@ import * as z from 'zod'
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import type { Message } from '#contract/chat/message.ts'
+import { userText } from '#platform/models/message.ts'
 import { spawn } from '#platform/sandbox/sandbox.ts'
 
 import { lastText } from '../../../../test/modelServer.ts'
+import { type Brain, defineService } from '../../brain.ts'
+import { beginReply } from '../../engine/chatOutlet.ts'
+import { runs } from '../../engine/runs.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
 import { startTestBrain } from '../../testBrain.ts'
 import { defineTool } from '../../tools/tool.ts'
@@ -38,6 +42,10 @@ const tools = {
     posted.push(`${to}: ${content}`)
     return 'posted'
   })),
+  use: defineTool({
+    schema: z.strictObject({ tool: z.string() }), description: 'Uses a connection', attributes: { readOnly: false },
+    policy: { category: 'connector', operation: 'call', wants: ({ tool }) => ({ connection: { connectorId, tool, definitionDigest: 'a'.repeat(64), revision: 3 } }) },
+  }, () => async () => 'used'),
   fetch: defineTool({
     schema: z.strictObject({ url: z.string() }), description: 'Reads a page', attributes: { readOnly: true },
     policy: { category: 'web', operation: 'read', wants: ({ url }) => ({ urls: [url] }) },
@@ -56,9 +64,10 @@ const tools = {
 }
 
 let bot: TestBot
+let brain: Brain
 let home: string
 beforeEach(async () => {
-  bot = await startTestBot({ tools: { tests: tools } })
+  bot = await startTestBot({ tools: { tests: tools }, services: { ztest: defineService((given) => ((brain = given), {})) } })
   home = join(bot.dataDir, 'bots', bot.id, 'home')
   await mkdir(home, { recursive: true })
 })
@@ -265,4 +274,34 @@ test('what a Bot sends goes out once, as the person left it', async () => {
   const lost = await post('lost', (approvalId) => expect(client.call('drafts.resolve', { approvalId, action: 'send' })).rejects.toThrow('draft_execution_uncertain'))
   expect(await client.call('drafts.status', { approvalId: lost.card?.id ?? '', conversationId: lost.reply.conversationId })).toEqual({ status: 'unknown' })
   expect(posted).toHaveLength(2)
+})
+
+test('a connection is agreed to at its first use: for this once, for the Bot or for all', async () => {
+  const use = (connectorConsent: ApprovalAnswer['connectorConsent']) => call('use', { tool: 'read' }, () => ({ connectorConsent }))
+  expect((await use('once')).card).toMatchObject({ category: 'connector', connectorConsent: { connectorId, revision: 3 }, grantScope: { kind: 'connector', connectorId } })
+  expect((await use('bot')).card).toBeDefined()
+  expect(await use('once')).toMatchObject({ card: undefined, reply: { content: 'used' } })
+  const { client } = bot.brain
+  const [grant] = await client.call('grants.list', { botId: bot.id })
+  expect(grant).toMatchObject({ category: 'connector', scope: { connectorId } })
+  await client.call('grants.revoke', { id: grant?.id ?? '' })
+  expect((await use('all')).card).toBeDefined()
+  expect((await use('once')).card).toBeUndefined()
+})
+
+test('what a routine is allowed from now on is kept with the routine', async () => {
+  const { client } = bot.brain
+  const { conversationId: topicId = '' } = await client.call('chat.send', { botId: bot.id, text: 'Hello' })
+  await bot.brain.next('chat.done')
+  bot.server.answer = (request) => (request.messages.at(-1)?.role === 'tool' ? [lastText(request)] : [{ tool: 'note', input: { path: 'a', text: 'a' } }])
+  client.on('approval.requested', ({ id, canPreauthorize = false }) => void client.call('approvals.resolve', { id, decision: 'allow', remember: false, preauthorize: canPreauthorize }))
+  const kept: unknown[] = []
+  const record = brain.store.bots.get(bot.id)
+  if (!record) throw new Error('There is no Bot')
+  const { ended } = runs(brain).start({
+    kind: 'routine', bot: record, topicId, messageId: crypto.randomUUID(), input: [{ message: userText('Write') }], outlet: (run) => beginReply(brain, run),
+    routine: { runId: crypto.randomUUID(), source: 'routine', preauthorized: [], preauthorize: (operation) => kept.push(operation) },
+  })
+  expect(await ended).toMatchObject({ status: 'done', text: 'written' })
+  expect(kept).toEqual([{ category: 'write_file', scope: { kind: 'workplace', root: home } }])
 })

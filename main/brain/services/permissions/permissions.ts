@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { ApprovalAnswer } from '#contract/approvals/methods.ts'
 import type { PermissionsSet } from '#contract/permissions/settings.ts'
+import { RoutinePreauthInputSchema } from '#contract/routines/preauthorization.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
@@ -20,7 +21,7 @@ import { files as fileWords } from '../../words/files.ts'
 import { services as noticesOf } from '../notices/index.ts'
 import type { Act, Circumstances, Judgement } from './act.types.ts'
 import { actsOf } from './acts.ts'
-import { checkAnswer, keepAnswer } from './answer.ts'
+import { checkAnswer, hasLasting, keepAnswer } from './answer.ts'
 import { proposedSite, scopeOf, tellBlockedSite, withSite } from './blockedSites.ts'
 import { Cards } from './cards.ts'
 import { circumstancesOf } from './circumstances.ts'
@@ -51,6 +52,8 @@ export class Permissions {
   readonly #answered = new Map<string, Approval>()
   /** Tasks for which the person allowed to read public pages. */
   readonly #readingTasks = new Set<string>()
+  /** Cards whose answers hold for the next runs of their routines, too. */
+  readonly #preauthorized = new Set<string>()
 
   constructor(brain: Brain) {
     this.#brain = brain
@@ -79,10 +82,11 @@ export class Permissions {
       const superseded = isAllowed && !this.#cards.isAwaited(card.id) && !this.#goOn(card)
       if (isAllowed && !superseded) keepAnswer(this.#brain, card, answer)
       const status = superseded ? 'cancelled' : isAllowed ? 'allowed' : 'denied'
-      this.#cards.end(card.id, { status, actor: 'user', remembered: isAllowed && (answer.remember || answer.rememberDirectRun === true), superseded })
+      this.#cards.end(card.id, { status, actor: 'user', remembered: isAllowed && hasLasting(answer), superseded })
       return superseded
     })
     const taskId = store.runs.get(card.runId)?.taskId
+    if (answer.preauthorize && isAllowed) this.#preauthorized.add(card.id)
     if (answer.allowTaskWeb && taskId) this.#readingTasks.add(taskId)
     this.#reconsider()
     return { superseded }
@@ -184,6 +188,7 @@ export class Permissions {
       const answer = await this.#cards.ask(question, run, call.signal, { judgeAgain, stored })
       if (answer.status !== 'allowed') return { allow: false, reason: answer.status === 'denied' || answer.status === 'auto_denied' ? words.denied : words.unanswered }
       opened = answer.opened
+      if (this.#preauthorized.delete(answer.id) && question.grantScope) run.request.routine?.preauthorize?.(RoutinePreauthInputSchema.parse({ category: question.category, scope: question.grantScope }))
       draftId = send && answer.id
     }
     // While somebody thought about it, it may have become something else.

@@ -1,5 +1,6 @@
 import type { Approval } from '#contract/approvals/approval.ts'
 import type { DraftMetadata } from '#contract/drafts/draft.ts'
+import { RoutinePreauthInputSchema } from '#contract/routines/preauthorization.ts'
 import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
 
 import type { WantedCall } from '../../engine/authorization.ts'
@@ -27,6 +28,8 @@ export function questionFor(
   const site = acts.find((act) => act.kind === 'site')
   const secretUses = acts.flatMap((act) => (act.kind === 'secret' ? [{ name: act.name, revision: act.revision }] : []))
   const canRemember = grantScope !== undefined && risk === 'normal' && !routine
+  const preauthorization = routine?.source === 'routine' && routine.preauthorize && risk === 'normal' ? RoutinePreauthInputSchema.safeParse({ category, scope: grantScope }).data : undefined
+  const connection = canRemember && secretUses.length === 0 && grantScope.kind === 'connector' ? acts.find((act) => act.kind === 'connection') : undefined
   const onlyReadsSite = category === 'web' && risk === 'normal' && !routine && acts.length === 1 && site?.isPublic && site.onlyReads
   return {
     botId: bot.id, runId, messageId, conversationId: topicId, toolCallId, category, risk, canRemember,
@@ -37,7 +40,9 @@ export function questionFor(
     ...(runsOutside && { directRunRemember: (!routine && reason === 'outside_sandbox_once' && command && secretUses.length === 0 && directRunOf(command)) || (false as const) }),
     ...(site && !command && { url: site.origin, domain: site.host }),
     ...(onlyReadsSite && (cause?.taskId ? { taskWebRead: true as const } : { conversationWebDomain: site.host })),
-    ...(canRemember && { grantScope }),
+    ...((canRemember || preauthorization) && { grantScope }),
+    ...(preauthorization && { canPreauthorize: true }),
+    ...(connection && { connectorConsent: { connectorId: connection.connectorId, revision: connection.revision, ...(connection.display && { display: connection.display }) } }),
     ...(send && { draft: draftOf(send, canRemember) }),
     ...(secretUses.length > 0 && { secretUses, canRememberSecrets: !routine && risk === 'normal' }),
   }
