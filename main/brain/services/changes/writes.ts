@@ -13,6 +13,7 @@ import { fetchFrom, pushTo, readRemotes, type RemoteFailure, RemoteError } from 
 import { gitStatus } from '#platform/git/status.ts'
 
 import type { Brain } from '../../brain.ts'
+import { unfinishedNotes } from '../checkpoints/unfinishedNotes.ts'
 import { uncommittedFiles } from './changedFiles.ts'
 import { openWritable, type RepositoryCheckout } from './checkout.ts'
 import { type GitVersions, pathIn } from './gitVersions.ts'
@@ -73,7 +74,7 @@ export class Writes {
       else {
         // Nothing of it was ever committed.
         await readGit(['update-index', '--force-remove', '-z', '--stdin'], { ...options, input: `${path}\0` })
-        await changeFile(pathIn(checkout.root.path, path), { make: () => undefined, signal: options.signal })
+        await changeFile(pathIn(checkout.root.path, path), { make: () => undefined, notes: unfinishedNotes(this.#brain.dataDir), signal: options.signal })
       }
     })
   }
@@ -88,7 +89,7 @@ export class Writes {
     if (!before || !after?.bytes || !decoded) return refuse('changes_hunk_unsupported')
     const bytes = encodeText(takeBack(decoded.text, hunk), decoded.format)
     const make = (present: { readonly bytes: Buffer | undefined } | undefined): Buffer => (present?.bytes?.equals(after.bytes ?? bytes) ? bytes : refuse('changes_stale'))
-    await changeFile(pathIn(checkout.root.path, path), { make, signal: options.signal })
+    await changeFile(pathIn(checkout.root.path, path), { make, notes: unfinishedNotes(this.#brain.dataDir), signal: options.signal })
     // With the last change gone, nothing of it is to stay staged.
     if (before.bytes?.equals(bytes)) await readGit(['reset', '--quiet', '--', `:(literal)${path}`], options)
   }
