@@ -120,6 +120,17 @@ test('a file comes back that a tool changed while the changes of a command befor
   expect(await readFile(file(deep), 'utf8')).toBe('a')
 })
 
+test('a version that was damaged since takes no file\'s place', async () => {
+  for (const name of ['a', 'b']) await writeFile(file(name), `${name} of the person`)
+  const runId = await run(['write_file', { path: 'a', content: 'by the Bot' }], ['write_file', { path: 'b', content: 'by the Bot' }])
+  const folder = join(bot.dataDir, 'bots', bot.id, 'versions', runId)
+  for (const name of await readdir(folder)) {
+    if ((await readFile(join(folder, name), 'utf8')) === 'a of the person') await writeFile(join(folder, name), 'a of nobody')
+  }
+  expect(await restore(runId)).toMatchObject({ a: { state: 'conflict' }, b: { state: 'restored' } })
+  expect([await readFile(file('a'), 'utf8'), await readFile(file('b'), 'utf8')]).toEqual(['by the Bot', 'b of the person'])
+})
+
 test('a restore that was cut off is found out about and taken up again', async () => {
   for (const name of ['a', 'b', 'c']) await writeFile(file(name), name)
   const runId = await run(...['a', 'b', 'c'].map((name): [string, unknown] => ['write_file', { path: name, content: 'by the Bot' }]))

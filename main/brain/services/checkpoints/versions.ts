@@ -27,13 +27,16 @@ export class Versions {
 
   async save(run: RunOfBot, bytes: Uint8Array): Promise<string> {
     const digest = createHash('sha256').update(bytes).digest('hex')
-    const file = this.file(run, digest)
-    if (!(await unlessMissing(stat(file)))) await writePrivateFile(file, bytes)
+    // A power cut can leave a file without its content.
+    if ((await this.size(run, digest)) !== bytes.length) await writePrivateFile(this.file(run, digest), bytes)
     return digest
   }
 
-  read(run: RunOfBot, digest: string): Promise<Buffer | undefined> {
-    return unlessMissing(readFile(this.file(run, digest)))
+  /** Nothing of what was not kept, or has been damaged since: that must not take the place of anybody's file. */
+  async read(run: RunOfBot, digest: string): Promise<Buffer | undefined> {
+    const bytes = await unlessMissing(readFile(this.file(run, digest)))
+    const found = bytes && Buffer.from(await crypto.subtle.digest('SHA-256', bytes)).toString('hex')
+    return found === digest ? bytes : undefined
   }
 
   async size(run: RunOfBot, digest: string): Promise<number | undefined> {

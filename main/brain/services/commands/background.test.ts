@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { writeFile } from 'node:fs/promises'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 
 import type { Events } from '#contract/events.ts'
 import type { Payload } from '#contract/rpc/tables.ts'
@@ -72,6 +72,22 @@ describe.runIf(available)('a command in the background', () => {
     expect(event).toMatchObject({ role: 'user', content: expect.stringMatching(/ended with exit code 4\..*\nfinished$/s), usage: { trigger: 'background_finished', backgroundCommandIds: [id] } })
     expect(reply).toMatchObject({ role: 'assistant', content: 'Done', runId: event?.runId })
     expect(await client.call('backgroundCommands.list', { botId: bot.id })).toMatchObject([{ id, status: 'exited', exitCode: 4, continuation: 'resumed', continuationRunId: reply?.runId }])
+  })
+
+  it('ends when its time is up, whatever it does against that', async () => {
+    await using bot = await startTestBot({ services: { permissions: allowCommands() } })
+    const stopped = changed(bot, ({ status }) => status === 'stopped')
+    const { now } = Date
+    // Commands begin by the real clock.
+    const later = vi.spyOn(Date, 'now').mockImplementation(() => now() + 121 * 60_000)
+    await callTool(bot, 'background_command', { command: "trap '' TERM; setsid sh -c \"trap '' TERM; while :; do date > alive; sleep 0.05; done\" & while :; do sleep 0.05; done" })
+    expect(await stopped).toMatchObject({ stopReason: 'time_limit', ports: [] })
+    later.mockRestore()
+    const alive = join(bot.dataDir, 'bots', bot.id, 'home', 'alive')
+    await rm(alive, { force: true })
+    // Somebody who went on would have written it several times by now.
+    await callTool(bot, 'run_command', { command: 'sleep 0.3' })
+    await expect(readFile(alive)).rejects.toThrow('ENOENT')
   })
 
   it('takes input, and is known to the run in which it ends', async () => {

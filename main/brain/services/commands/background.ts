@@ -146,7 +146,7 @@ export class Background {
     const { store, activity } = this.#brain
     const endWork = activity.begin()
     const limitMs = (store.settings.get().backgroundCommandLimitMinutes ?? DEFAULT_MINUTES) * 60_000
-    const timer = setTimeout(() => void command.stop('time_limit'), limitMs - (Date.now() - command.startedAt.getTime()))
+    const timer = setTimeout(() => void command.stop('time_limit'), Math.max(0, limitMs - (Date.now() - command.startedAt.getTime())))
     await job.follow((hasChanged) => this.#look(job, hasChanged))
     const end = await command.ended.catch(() => undefined)
     clearTimeout(timer)
