@@ -1,4 +1,5 @@
 import type { Approval, ApprovalText } from '#contract/approvals/approval.ts'
+import type { AuditDetail } from '#contract/audit/detail.ts'
 import type { ModelPreference } from '#contract/providers/modelReference.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import type { SandboxRules } from '#platform/sandbox/sandbox.ts'
@@ -63,12 +64,21 @@ export interface WantedSend extends WantedConnection {
   readonly contentField: string | null
 }
 
+export interface CommandLeave {
+  readonly cwd: string
+  readonly rules: SandboxRules | undefined
+  /** What runs in its place. */
+  readonly line?: string
+  /** Why it may run, and what it said it would touch: the activity log keeps it. */
+  readonly record?: Pick<AuditDetail, 'programs' | 'commandReads' | 'commandWrites' | 'writeRoots' | 'policySteps' | 'risk'>
+}
+
 /** What a call got leave for. Tools go by these and not by their arguments, which may lead elsewhere by now. */
 export interface Leave {
   /** Where one of the wanted paths, or one below it, really leads. Fails when that isn't what was allowed. */
   path(wanted: string): Promise<string>
   /** The rules for the wanted command, to start it with; `undefined` when the person agreed to run it without a sandbox. */
-  command(): Promise<{ readonly cwd: string; readonly rules: SandboxRules | undefined; /** What runs in its place. */ readonly line?: string }>
+  command(): Promise<CommandLeave>
   /** The person's secrets that the command may be given. */
   readonly secrets: NonNullable<Wants['secrets']>
   /** For fetching the wanted addresses, and those they redirect to as far as these are allowed, too. */

@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { homedir } from 'node:os'
 
 import { cutText } from '#contract/common/text.ts'
 import { ChatDependencySchema } from '#contract/notices/notice.ts'
-import { analyzeCommand } from '#platform/commandLine/analyze.ts'
 import { availability, type SandboxedCommand, type SandboxOptions, type SandboxRules, spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
 
 import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import type { ToolCall } from '../../tools/tool.ts'
+import type { CommandLeave } from '../../tools/wants.ts'
 import { commands as words } from '../../words/commands.ts'
 import { services as checkpointsOf } from '../checkpoints/index.ts'
 import { services as factsOf } from '../facts/index.ts'
@@ -59,7 +58,7 @@ export class Commands {
 
   /** Starts what a tool call got leave for. */
   async start({ line, hasInput }: CommandOrder, run: RunContext, { id: toolCallId, leave, signal }: ToolCall): Promise<Command> {
-    const { cwd, rules, line: started = line } = await leave.command()
+    const { cwd, rules, line: started = line, record } = await leave.command()
     const { request } = run
     const env = await secretsOf(this.#brain).environment(request.bot.id, leave.secrets)
     const origin: CommandOrigin = {
@@ -78,7 +77,7 @@ export class Commands {
     })
     const command = new Command({ origin, isConfined: rules !== undefined, line: this.#brain.store.redact(line), output, process, endObserving })
     this.#running.add(command)
-    await this.#record(command, cwd)
+    this.#record(command, cwd, record)
     return command
   }
 
@@ -102,10 +101,11 @@ export class Commands {
   }
 
   /** Follows the command to its end in the activity log. */
-  async #record(command: Command, cwd: string): Promise<void> {
+  #record(command: Command, cwd: string, { programs: started = [], commandReads = [], commandWrites = [], ...record }: CommandLeave['record'] = {}): void {
     const { botId, runId, toolCallId, conversationId } = command.origin
-    const analysis = await analyzeCommand(command.line, { cwd, home: homedir() }).catch(() => undefined)
-    const programs = analysis?.programs.slice(0, MAX_PROGRAMS).map((name) => cutText(name, 200)).filter(Boolean)
+    // They come from the line, which may hold what nobody is to read.
+    const { redact } = this.#brain.store
+    const programs = started.slice(0, MAX_PROGRAMS).map((name) => cutText(redact(name), 200)).filter(Boolean)
     const append = (kind: 'exec.started' | 'exec.finished', detail: object): void => {
       try {
         this.#brain.store.audit.append({ botId, runId, kind, detail: { toolCallId, conversationId, toolName: 'run_command', programs, ...detail } })
@@ -113,7 +113,10 @@ export class Commands {
         logFault(this.#brain, { module: 'commands', event: 'command_not_recorded', runId }, error)
       }
     }
-    append('exec.started', { command: cutText(command.line, MAX_AUDITED), cwd: cutText(cwd, 200) })
+    append('exec.started', {
+      ...record, commandReads: commandReads.map(redact), commandWrites: commandWrites.map(redact),
+      command: cutText(command.line, MAX_AUDITED), cwd: cutText(cwd, 200), ...(!command.isConfined && { outsideSandbox: true }),
+    })
     const ended = ({ exitCode, stopped, durationMs }: { exitCode: number | null; stopped: boolean; durationMs: number }): void =>
       append('exec.finished', {
         exitCode, stopped, durationMs, timedOut: stopped && command.stopReason === 'time_limit', ...(foundNothing(command.line, exitCode) && { noMatches: true }),

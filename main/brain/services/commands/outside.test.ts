@@ -72,4 +72,6 @@ test.runIf(available)('what the person allows commands for good is asked once, a
   const { sandboxAutoOutsideCommands, sandboxAutoLocalServices } = await client.call('settings.get')
   expect(sandboxAutoOutsideCommands).toMatchObject([{ pattern: missing.command, source: 'user' }])
   expect(sandboxAutoLocalServices).toMatchObject([{ program: 'curl', target: `localhost:${port}` }, { program: 'echo', target: `localhost:${port}` }])
+  const [latest] = await client.call('audit.list', { botId: bot.id, kind: 'exec.started', limit: 1 })
+  expect(latest?.detail).toMatchObject({ programs: ['cat'], commandReads: ['/missing/file'], policySteps: expect.arrayContaining(['grant_matched']), outsideSandbox: true })
 })

@@ -6,8 +6,8 @@ import { realTarget } from '#platform/base/realTarget.ts'
 import { existing } from '#platform/sandbox/places.ts'
 import type { NetworkRules, SandboxRules } from '#platform/sandbox/sandbox.ts'
 
-import { type Leave, noLeave } from '../../tools/wants.ts'
-import type { Act, ActOf, Circumstances } from './act.types.ts'
+import { type CommandLeave, type Leave, noLeave } from '../../tools/wants.ts'
+import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
 import { siteAct } from './acts.ts'
 import { exceptionsFor, programsOf } from './exceptions.ts'
 import { judge } from './judge.ts'
@@ -17,6 +17,7 @@ import { portsOf, siteName } from './sites.ts'
 import { knownHosts, type SshCommand } from './sshCommand.ts'
 
 interface Extras {
+  readonly judgement: Judgement
   /** Folders that a command may change, too. */
   readonly opened?: readonly string[]
   /** Told the host and port that a command was kept from. */
@@ -26,7 +27,7 @@ interface Extras {
 }
 
 /** Leave for what was allowed, and for nothing that has taken its place since. */
-export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, { opened = [], onRefused, dispatch }: Extras): Leave {
+export function leaveFor(acts: readonly Act[], places: Places, around: Circumstances, { judgement, opened = [], onRefused, dispatch }: Extras): Leave {
   const files = acts.flatMap((act) => (act.kind === 'read' || act.kind === 'write' ? [act] : []))
   const sites = acts.filter((act) => act.kind === 'site')
   const command = acts.find((act) => act.kind === 'command')
@@ -41,11 +42,13 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
     },
     async command() {
       if (!command || (await realTarget(command.cwd)) !== command.cwd) throw new ExecError('authorization_changed')
-      if (command.ssh && !command.ssh.refusal) return sshLeave(command.cwd, command.ssh, places, around)
-      if (!around.isolation.available || outsideCase(command, around)) return { cwd: command.cwd, rules: undefined }
+      const { cwd } = command
+      const record = recordOf(command, judgement, opened)
+      if (command.ssh && !command.ssh.refusal) return { ...sshLeave(cwd, command.ssh, places, around), record }
+      if (!around.isolation.available || outsideCase(command, around)) return { cwd, record, rules: undefined }
       const excepted = await exceptedPlaces(command, places, around)
       const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened, ...excepted] }, sites, places, around)
-      return { cwd: command.cwd, rules: { ...rules, ...(network && { network: { ...network, onRefused } }) } }
+      return { cwd, record, rules: { ...rules, ...(network && { network: { ...network, onRefused } }) } }
     },
     secrets: acts.flatMap((act) => (act.kind === 'secret' ? [{ name: act.name, revision: act.revision }] : [])),
     // Without a draft it was allowed beforehand, as it stands.
@@ -61,8 +64,19 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
   }
 }
 
+const MAX_RECORDED = 16
+
+function recordOf({ analysis: { programs, reads, writes } }: ActOf<'command'>, { explanation, risk, decision }: Judgement, opened: readonly string[]): CommandLeave['record'] {
+  const paths = (all: readonly string[]): string[] => all.filter((path) => path.length <= 4096).slice(0, MAX_RECORDED)
+  const steps = [...explanation.map(({ code }) => code), ...(decision === 'ask' ? ['approval_user_allowed'] : [])]
+  return {
+    risk, policySteps: steps.slice(-200), programs: programs.slice(0, MAX_RECORDED), commandReads: paths(reads), commandWrites: paths(writes),
+    ...(opened.length > 0 && { writeRoots: paths(opened) }),
+  }
+}
+
 /** Nothing but that one call runs there, so that it may read the key; and it reaches that host alone. */
-function sshLeave(cwd: string, { line, target: { hostname, port, key } }: Extract<SshCommand, { line: string }>, places: Places, { isolation }: Circumstances): Awaited<ReturnType<Leave['command']>> {
+function sshLeave(cwd: string, { line, target: { hostname, port, key } }: Extract<SshCommand, { line: string }>, places: Places, { isolation }: Circumstances): CommandLeave {
   const rules: SandboxRules = { cwd, writable: [], readable: [key, knownHosts()], hidden: places.hidden, network: { allow: [], local: [`${hostname}:${port}`] } }
   return { cwd, line, rules: isolation.available ? rules : undefined }
 }

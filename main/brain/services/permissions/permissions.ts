@@ -170,7 +170,7 @@ export class Permissions {
     }
     if (decision === 'allow') {
       if (isAutoApproved) this.#change(call, run, (id) => this.#brain.store.toolCalls.markYolo(id, judgement.risk))
-      return { allow: true, leave: leaveFor(acts, places, around, { onRefused }) }
+      return { allow: true, leave: leaveFor(acts, places, around, { judgement, onRefused }) }
     }
     const question = questionFor(call, run, { ...opinion, isolation: around.isolation })
     if (!question) return this.#refuse(call, run, { ...judgement, reason: 'user_confirmation_required' })
@@ -195,7 +195,7 @@ export class Permissions {
     const now = await this.#examine(call, run)
     if (now.judgement.decision === 'deny') return this.#refuse(call, run, now.judgement)
     if (!isDeepStrictEqual(now.acts, acts)) return this.#refuse(call, run, { ...judgement, reason: 'changed' })
-    return { allow: true, leave: leaveFor(now.acts, now.places, now.around, { opened, onRefused, ...(draftId && { dispatch: (send) => this.drafts.dispatch(draftId, send) }) }) }
+    return { allow: true, leave: leaveFor(now.acts, now.places, now.around, { judgement: now.judgement, opened, onRefused, ...(draftId && { dispatch: (send) => this.drafts.dispatch(draftId, send) }) }) }
   }
 
   async #examine(call: WantedCall, run: RunContext): Promise<Opinion> {
