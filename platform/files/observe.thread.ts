@@ -133,6 +133,11 @@ function look({ id }: { readonly id: string }): ObservedChange[] {
   return changes.slice(0, MAX_CHANGES)
 }
 
+/** From now on only the names of what changes are wanted. */
+function forgetContents({ id }: { readonly id: string }): void {
+  sights.get(id)?.kept.clear()
+}
+
 /** Nobody will work under this id again. */
 function forget({ id }: { readonly id: string }): void {
   sights.delete(id)
@@ -171,4 +176,4 @@ function readFile(path: string, room: number, last?: KeptFile): KeptFile | undef
   }
 }
 
-export const observing = serveThread({ begin, look, end, forget })
+export const observing = serveThread({ begin, look, end, forgetContents, forget })

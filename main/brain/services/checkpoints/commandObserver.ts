@@ -76,7 +76,7 @@ export class CommandObserver {
   /** As `recorded`, at the end of the run. Some commands may go on after it. */
   async finish(): Promise<void> {
     const recorded = this.recorded()
-    if (this.#hasBegun && !this.#hasRunEnded && this.#open === 0) this.#forget()
+    if (this.#hasBegun && !this.#hasRunEnded) this.#forget(this.#open === 0 ? 'forget' : 'forgetContents')
     this.#hasRunEnded = true
     await recorded
     await this.#recording
@@ -93,9 +93,9 @@ export class CommandObserver {
     })
   }
 
-  #forget(): void {
+  #forget(what: 'forget' | 'forgetContents' = 'forget'): void {
     const { runId, observing } = this.#options
-    this.#then(() => observing.call('forget', { id: runId }))
+    this.#then(() => observing.call(what, { id: runId }))
   }
 
   /** One after the other. */

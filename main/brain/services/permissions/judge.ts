@@ -22,7 +22,7 @@ const LEVEL_EFFECTS = { always: 'allow', ask: 'ask', never: 'deny' } as const
 export function judge(acts: readonly Act[], around: Circumstances): Judgement {
   const judged = acts.map((act) => judgeAct(act, around))
   // A card that asks for nothing but services says just that.
-  const isForServices = acts.every((act, index) => judged[index]?.decision === 'allow' || serviceOf(act))
+  const isForServices = acts.some(serviceOf) && acts.every((act, index) => judged[index]?.decision === 'allow' || serviceOf(act))
   const verdicts = isForServices ? acts.map((act) => judgeAct(act, around, { isForServices })) : judged
   const decision = STRICTNESS.find((each) => verdicts.some((verdict) => verdict.decision === each)) ?? 'deny'
   const deciding = verdicts.filter((verdict) => verdict.decision === decision)
