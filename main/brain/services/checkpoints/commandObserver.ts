@@ -86,6 +86,8 @@ export class CommandObserver {
     const { runId, observing, recorder } = this.#options
     const endedAt = new Date().toISOString()
     const looked = observing.call(way, { id: runId })
+    // It may fail before its turn, in which that is told.
+    looked.catch(() => {})
     this.#then(async () => {
       const changes = await looked
       if (what === 'all') await recorder.add(changes, endedAt)

@@ -14,7 +14,7 @@ import { judge } from './judge.ts'
 import { outsideCase } from './outside.ts'
 import type { Places } from './places.ts'
 import { portsOf, siteName } from './sites.ts'
-import { knownHosts, type SshCommand } from './sshCommand.ts'
+import type { SshCommand } from './sshCommand.ts'
 
 interface Extras {
   readonly judgement: Judgement
@@ -76,8 +76,8 @@ function recordOf({ analysis: { programs, reads, writes } }: ActOf<'command'>, {
 }
 
 /** Nothing but that one call runs there, so that it may read the key; and it reaches that host alone. */
-function sshLeave(cwd: string, { line, target: { hostname, port, key } }: Extract<SshCommand, { line: string }>, places: Places, { isolation }: Circumstances): CommandLeave {
-  const rules: SandboxRules = { cwd, writable: [], readable: [key, knownHosts()], hidden: places.hidden, network: { allow: [], local: [`${hostname}:${port}`] } }
+function sshLeave(cwd: string, { line, target: { hostname, port, key, knownHosts } }: Extract<SshCommand, { line: string }>, places: Places, { isolation }: Circumstances): CommandLeave {
+  const rules: SandboxRules = { cwd, writable: [], readable: [key, knownHosts], hidden: places.hidden, network: { allow: [], local: [`${hostname}:${port}`] } }
   return { cwd, line, rules: isolation.available ? rules : undefined }
 }
 

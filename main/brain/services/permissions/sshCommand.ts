@@ -1,5 +1,4 @@
 import { homedir } from 'node:os'
-import { join } from 'node:path'
 
 import type { PolicyReason } from '#contract/approvals/reasons.ts'
 import type { SshHostsSettings } from '#contract/permissions/sshHosts.ts'
@@ -33,12 +32,12 @@ export async function sshCommandOf(analysis: CommandAnalysis, settings: SshHosts
   if (!target) return { refusal: 'host_ssh_unsupported_configuration' }
   if (!literalCommand || fileRedirect || !call.args.slice(0, at).every((option) => HARMLESS.test(option))) return { refusal: 'host_ssh_unsupported_syntax' }
   if (user !== undefined && user !== target.user) return { refusal: 'host_ssh_unsupported_target' }
-  return { target, line: lineFor(target, call.args.slice(at + 1), home) }
+  return { target, line: lineFor(target, call.args.slice(at + 1)) }
 }
 
-function lineFor({ hostname, port, user, key }: SshTarget, remote: readonly string[], home: string): string {
+function lineFor({ hostname, port, user, key, knownHosts }: SshTarget, remote: readonly string[]): string {
   const options = {
-    BatchMode: 'yes', StrictHostKeyChecking: 'yes', UserKnownHostsFile: `"${knownHosts(home)}"`, GlobalKnownHostsFile: '/dev/null',
+    BatchMode: 'yes', StrictHostKeyChecking: 'yes', UserKnownHostsFile: `"${knownHosts}"`, GlobalKnownHostsFile: '/dev/null',
     UpdateHostKeys: 'no', IdentitiesOnly: 'yes', IdentityAgent: 'none', ClearAllForwardings: 'yes', ConnectTimeout: '20',
   }
   const args = [
@@ -48,8 +47,5 @@ function lineFor({ hostname, port, user, key }: SshTarget, remote: readonly stri
   // The sandbox says there how SSH gets out of it.
   return `eval "exec \${GIT_SSH_COMMAND:-ssh} "${quoted(args.map(quoted).join(' '))}`
 }
-
-/** Where the person's SSH keeps the keys of the hosts that it knows. */
-export const knownHosts = (home = homedir()): string => join(home, '.ssh', 'known_hosts')
 
 const quoted = (text: string): string => `'${text.replaceAll("'", `'\\''`)}'`

@@ -5,6 +5,7 @@ import { dirname, join, resolve } from 'node:path'
 import type { SshHostEntry, SshHostList } from '#contract/permissions/sshHostList.ts'
 import { SshHostAliasSchema, SshIdentityFileSchema, type SshHostsSettings } from '#contract/permissions/sshHosts.ts'
 import { isInside } from '#platform/base/isInside.ts'
+import { realTarget } from '#platform/base/realTarget.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 
 const MAX_HOSTS = 64
@@ -26,8 +27,9 @@ export interface SshTarget {
   readonly hostname: string
   readonly port: number
   readonly user: string | undefined
-  /** The path of the private key. */
+  /** The real path of the private key, and of the file in which SSH keeps the keys of hosts. */
   readonly key: string
+  readonly knownHosts: string
 }
 
 /** One host of the configuration; it has a target when commands can use it. */
@@ -45,7 +47,8 @@ export async function findSshHost(alias: string, settings: SshHostsSettings, hom
   const port = Number(valueOf('port') ?? 22)
   const [key = entry.identity && join(folder, entry.identity)] = keysOf(options, folder)
   const isPlain = /^[a-z0-9][a-z0-9.-]{0,252}$/.test(hostname) && Number.isInteger(port) && port > 0 && port <= 65_535
-  return entry.status === 'ready' && isPlain && key !== undefined ? { entry, target: { hostname, port, user: valueOf('user'), key } } : { entry }
+  if (entry.status !== 'ready' || !isPlain || key === undefined) return { entry }
+  return { entry, target: { hostname, port, user: valueOf('user'), key: await realTarget(key), knownHosts: await realTarget(join(folder, 'known_hosts')) } }
 }
 
 /** The hosts that the person's own SSH configuration names. Addresses and the places of keys stay here. */
