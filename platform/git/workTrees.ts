@@ -20,6 +20,33 @@ export async function removeWorkTree(repository: Repository, folder: string, sig
   succeeded(await runGit(['worktree', 'remove', '--force', '--force', '--', folder], { cwd: repository.folder, signal }))
 }
 
+export interface WorkTree {
+  readonly folder: string
+  /** Nothing while no branch is checked out. */
+  readonly branch: string | undefined
+  /** Nothing before the first commit. */
+  readonly head: string | undefined
+  readonly isLocked: boolean
+  /** Its folder is gone. */
+  readonly isMissing: boolean
+}
+
+/** All that belong to the repository; the first is the one that was there first. */
+export async function listWorkTrees(repository: Repository, signal: AbortSignal): Promise<WorkTree[]> {
+  const output = await runGit(['worktree', 'list', '--porcelain'], { cwd: repository.folder, signal })
+  succeeded(output)
+  return output.stdout.split('\n\n').flatMap((entry) => {
+    const fields = new Map(entry.split('\n').map((line) => [line.split(' ', 1)[0], line.slice(line.indexOf(' ') + 1)]))
+    const folder = fields.get('worktree')
+    if (folder === undefined || fields.has('bare')) return []
+    const head = fields.get('HEAD')
+    return [{
+      folder, branch: fields.get('branch')?.replace(/^refs\/heads\//, ''), head: head === undefined || /^0+$/.test(head) ? undefined : head,
+      isLocked: fields.has('locked'), isMissing: fields.has('prunable'),
+    }]
+  })
+}
+
 function succeeded({ exitCode, stderr }: { readonly exitCode: number | null; readonly stderr: string }): void {
   if (exitCode !== 0) throw new ExecError('command_failed', undefined, { cause: new Error(stderr.trim()) })
 }

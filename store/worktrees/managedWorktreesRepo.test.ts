@@ -147,8 +147,10 @@ test('a scope works in one worktree at a time', () => {
   managedWorktrees.bind('topic', botId, first.id, identity)
   managedWorktrees.bind('topic', botId, second.id, identity)
   expect([managedWorktrees.bindings(first.id), managedWorktrees.bindings(second.id)]).toEqual([[], ['topic']])
+  expect(managedWorktrees.bound('topic')?.id).toBe(second.id)
   managedWorktrees.unbind('topic')
   expect(managedWorktrees.bindings(second.id)).toEqual([])
+  expect(managedWorktrees.bound('topic')).toBeUndefined()
 })
 
 test('a Git operation that was cut off keeps its intent', () => {

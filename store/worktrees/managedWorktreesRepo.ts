@@ -152,6 +152,16 @@ export class ManagedWorktreesRepo {
     )
   }
 
+  /** The worktree that the scope works in. */
+  bound(scopeKey: string): StoredWorktree | undefined {
+    return this.#all("id = (SELECT worktree_id FROM managed_worktree_bindings WHERE scope_key = ?) AND state <> 'removed'", scopeKey)[0]
+  }
+
+  /** Those that an earlier process was changing. */
+  unsettled(): StoredWorktree[] {
+    return this.#all("state IN ('creating', 'integrating', 'removing') ORDER BY rowid")
+  }
+
   /** The scopes that work in the worktree. */
   bindings(worktreeId: string): string[] {
     const sql = `SELECT scope_key AS scopeKey FROM managed_worktree_bindings WHERE worktree_id = ? LIMIT ${maxBindings}`

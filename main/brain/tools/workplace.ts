@@ -2,7 +2,7 @@ import type { Bot } from '#contract/bots/bot.ts'
 
 import type { Brain } from '../brain.ts'
 import type { RunRequest } from '../engine/runContext.ts'
-import { type SelectedFolder, selectedFolders } from '../services/workplace/selectedFolders.ts'
+import { type SelectedFolder, topicFolders } from '../services/workplace/selectedFolders.ts'
 
 /** The folders that a topic works in, as far as they are on this computer. */
 export interface Workplace {
@@ -13,7 +13,7 @@ export interface Workplace {
 }
 
 export function workplaceOf(brain: Brain, { bot, topicId }: Pick<RunRequest, 'topicId'> & { bot: Pick<Bot, 'id'> }): Workplace {
-  const folders = selectedFolders(brain, bot.id, brain.store.topicFolders.selection(topicId))
+  const folders = topicFolders(brain, bot.id, topicId)
   const pathsOf = (wanted: SelectedFolder['role']): string[] => folders.filter(({ role }) => role === wanted).map(({ path }) => path)
   const [primary] = pathsOf('primary')
   if (primary === undefined) throw new Error('The working folder is not on this computer.')

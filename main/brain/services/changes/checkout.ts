@@ -9,6 +9,7 @@ import { isSelfContained } from '#platform/git/layout.ts'
 import type { Brain } from '../../brain.ts'
 import { services as workplaceOf } from '../workplace/index.ts'
 import { type TargetRoot, targetRoots, rootIn } from '../workplace/target.ts'
+import { worktreeRoots } from '../worktrees/roots.ts'
 import { refuse } from './refuse.ts'
 
 /** A folder of a conversation, with the repository around it. */
@@ -25,8 +26,12 @@ export interface RepositoryCheckout extends Checkout {
 }
 
 export async function openCheckout(brain: Brain, target: ChangesTarget): Promise<Checkout> {
-  const roots = await targetRoots(brain, target)
-  const root = rootIn(roots, target.rootId)
+  const [own, copies] = await Promise.all([targetRoots(brain, target), worktreeRoots(brain, target, brain.stopping)])
+  const roots = [...own, ...copies.filter(({ path }) => !own.some((root) => root.path === path))]
+  // A folder of the conversation may be named as the working copy that it also is.
+  const copy = copies.find(({ id }) => id === target.rootId)
+  const same = own.find(({ path }) => path === copy?.path)
+  const root = copy && same ? { ...same, id: copy.id } : rootIn(roots, target.rootId)
   // A Bot's own folder may not be there yet.
   const repository = await unlessMissing(findRepository(root.path))
   const subdirectory = repository && (relative(repository.folder, root.path).replaceAll('\\', '/') || undefined)

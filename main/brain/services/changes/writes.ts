@@ -7,7 +7,7 @@ import { changeFile } from '#platform/files/changeFile.ts'
 import { takeBack } from '#platform/files/takeBack.ts'
 import { decodeText, encodeText } from '#platform/files/textFormat.ts'
 import { commitFiles } from '#platform/git/commitFiles.ts'
-import { git, type GitOptions, readGit, setConfiguration } from '#platform/git/git.ts'
+import { git, type GitOptions, readGit, type Repository, setConfiguration } from '#platform/git/git.ts'
 import { readHead } from '#platform/git/head.ts'
 import { fetchFrom, pushTo, readRemotes, type RemoteFailure, RemoteError } from '#platform/git/remotes.ts'
 import { gitStatus } from '#platform/git/status.ts'
@@ -55,13 +55,18 @@ export class Writes {
   /** Does something in a repository that nobody works in. */
   async in<Result>(target: ChangesTarget, work: (checkout: RepositoryCheckout, options: GitOptions) => Promise<Result>): Promise<Result> {
     const { repository } = await openWritable(this.#brain, target)
-    const queue = this.#queues.get(repository.commonFolder) ?? createSerialQueue()
-    this.#queues.set(repository.commonFolder, queue)
-    return queue(async () => {
+    return this.alone(repository, async (options) => {
       // What held while it waited may no longer do so.
       const checkout = await openWritable(this.#brain, target)
-      return orRefuse('changes_write_failed', work(checkout, { cwd: checkout.root.path, signal: this.#ending.signal, timeoutMs: WRITE_MS }))
+      return orRefuse('changes_write_failed', work(checkout, { ...options, cwd: checkout.root.path }))
     })
+  }
+
+  /** Does something once nothing else is being written in the repository or any of its work trees. */
+  alone<Result>({ folder, commonFolder }: Repository, work: (options: GitOptions) => Promise<Result>): Promise<Result> {
+    const queue = this.#queues.get(commonFolder) ?? createSerialQueue()
+    this.#queues.set(commonFolder, queue)
+    return queue(() => work({ cwd: folder, signal: this.#ending.signal, timeoutMs: WRITE_MS }))
   }
 
   async discard(target: ChangesTarget, path: string, hunk: { readonly index: number; readonly digest: string } | undefined): Promise<void> {

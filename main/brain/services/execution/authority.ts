@@ -6,7 +6,7 @@ import type { TaskAuthority } from '#store/runs/taskAuthority.ts'
 
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
-import { homeFolder, type SelectedFolder, selectedFolders } from '../workplace/selectedFolders.ts'
+import { homeFolder, type SelectedFolder, topicFolders } from '../workplace/selectedFolders.ts'
 
 type Root = WorkspaceSnapshot['roots'][number]
 
@@ -16,7 +16,7 @@ export async function authorityOf(brain: Brain, { id: runId, request, outlet }: 
   const { store, dataDir } = brain
   const scope = { botId: bot.id, conversationId }
   const home = homeFolder(dataDir, bot.id)
-  const found = await Promise.all(selectedFolders(brain, bot.id, store.topicFolders.selection(conversationId)).map(rootOf))
+  const found = await Promise.all(topicFolders(brain, bot.id, conversationId).map(rootOf))
   const roots = found.filter((root, index) => found.findIndex(({ canonicalPath }) => canonicalPath === root.canonicalPath) === index)
   const [main] = roots
   if (main?.role !== 'primary') throw new Error('The working folder is not on this computer.')

@@ -24,3 +24,10 @@ export function selectedFolders({ store, dataDir }: Pick<Brain, 'store' | 'dataD
   })
   return [...inRole('primary', [primary]), ...inRole('writable', writable), ...inRole('readonly', readonly)]
 }
+
+/** Where a topic works: in its managed working copy instead of the folder that this was made from, if it was given one. */
+export function topicFolders(brain: Pick<Brain, 'store' | 'dataDir'>, botId: string, topicId: string): SelectedFolder[] {
+  const folders = selectedFolders(brain, botId, brain.store.topicFolders.selection(topicId))
+  const copy = brain.store.managedWorktrees.bound(topicId)
+  return copy ? folders.map((folder) => (folder.path === copy.sourcePath ? { ...folder, path: copy.path } : folder)) : folders
+}

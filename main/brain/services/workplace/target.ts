@@ -5,7 +5,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
 
 import type { Brain } from '../../brain.ts'
-import { type SelectedFolder, selectedFolders } from './selectedFolders.ts'
+import { type SelectedFolder, selectedFolders, topicFolders } from './selectedFolders.ts'
 
 /** A folder of a conversation, as pages name it. */
 export interface TargetRoot extends SelectedFolder {
@@ -46,5 +46,5 @@ function topicRoots(brain: Brain, { conversationKey, topicId }: Pick<ChangesTarg
   const botId = conversationKey.slice('dm:'.length)
   const topic = topicId === undefined ? store.topics.currentDmIfPresent(botId) : store.topics.get(topicId)
   if (topic && topic.botId !== botId) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
-  return selectedFolders(brain, botId, topic ? store.topicFolders.selection(topic.id) : store.topicFolders.initial(botId))
+  return topic ? topicFolders(brain, botId, topic.id) : selectedFolders(brain, botId, store.topicFolders.initial(botId))
 }

@@ -1,0 +1,141 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+
+import type { ManagedWorktree } from '#contract/changes/worktree.ts'
+import { databaseFile } from '#store/base/databaseFile.ts'
+
+import { lastText } from '../../../../test/modelServer.ts'
+import { startTestBot, type TestBot } from '../../testBot.ts'
+import { startTestBrain } from '../../testBrain.ts'
+
+const root = join(realpathSync(tmpdir()), `worktrees-${crypto.randomUUID()}`)
+vi.stubEnv('GIT_CONFIG_GLOBAL', join(root, 'nobody'))
+vi.stubEnv('HOME', root)
+
+let bot: TestBot
+let folder: string
+let target: { conversationKey: string; topicId: string }
+let call: TestBot['brain']['client']['call']
+const gitIn = (cwd: string, ...args: string[]): string =>
+  execFileSync('git', ['-C', cwd, '-c', 'user.name=P', '-c', 'user.email=p@example.com', ...args], { stdio: ['ignore', 'pipe', 'pipe'] }).toString()
+
+beforeAll(async () => {
+  mkdirSync(root)
+  bot = await startTestBot()
+  call = bot.brain.client.call.bind(bot.brain.client)
+  folder = join(realpathSync(bot.dataDir), 'bots', bot.id, 'home')
+  bot.server.answer = () => ['Hello']
+  await bot.ask('Hello')
+  const [topic] = await call('topics.list', { botId: bot.id })
+  target = { conversationKey: `dm:${bot.id}`, topicId: topic!.id }
+})
+afterAll(async () => {
+  await bot[Symbol.asyncDispose]()
+  rmSync(root, { recursive: true, force: true })
+  vi.unstubAllEnvs()
+})
+beforeEach(() => {
+  rmSync(folder, { recursive: true, force: true })
+  mkdirSync(folder, { recursive: true })
+  gitIn(folder, 'init', '--initial-branch=main')
+  writeFileSync(join(folder, 'a'), 'one\n')
+  gitIn(folder, 'add', '.')
+  gitIn(folder, 'commit', '-m', 'first')
+})
+
+const headOf = (path: string): string => gitIn(path, 'rev-parse', 'HEAD').trim()
+
+async function create(): Promise<ManagedWorktree> {
+  const allocation = await call('worktrees.allocate', { target })
+  const request = { target, allocationId: allocation!.id, requestId: crypto.randomUUID(), expectedSourceHead: headOf(folder) }
+  const made = await call('worktrees.create', request)
+  expect(await call('worktrees.create', request)).toEqual(made)
+  await expect(call('worktrees.create', { ...request, requestId: crypto.randomUUID() })).rejects.toThrow('worktree_allocation_stale')
+  return made
+}
+
+const listed = async (id: string): Promise<ManagedWorktree | undefined> =>
+  (await call('worktrees.list', { target })).items.find((each) => each.id === id)
+
+test('a topic works in a copy of its own until that is merged, and the person sees both', async () => {
+  const { id, path, version, branch } = await create()
+  await call('worktrees.bind', { target, id, expectedVersion: version })
+  const steps = [
+    { tool: 'write_file', input: { path: 'written', content: 'new\n' } },
+    { tool: 'run_command', input: { command: 'echo told > commanded; git add -A; git -c user.name=B -c user.email=b@example.com commit -qm work' } },
+  ]
+  bot.server.answer = (request) => [steps.shift() ?? lastText(request)]
+  const answering = bot.brain.client.on('approval.requested', ({ id: cardId }) => void call('approvals.resolve', { id: cardId, decision: 'allow', remember: false }))
+  await bot.ask('Work')
+  answering()
+  expect(gitIn(path, 'show', '--format=%s', '--name-only').trim()).toBe('work\n\ncommanded\nwritten')
+  expect(gitIn(folder, 'status', '--porcelain')).toBe('')
+
+  writeFileSync(join(path, 'a'), 'two\n')
+  const status = await call('changes.status', { ...target, rootId: id })
+  expect([status.root, status.files.map((file) => file.path)]).toEqual([expect.objectContaining({ id, path }), ['a']])
+  const { items } = await call('worktrees.views', { target })
+  expect(items).toMatchObject([
+    { path: folder, isMain: true, capabilities: { view: true, integrate: false, remove: false } },
+    { rootId: id, path, branch, managed: { id }, capabilities: { view: true, integrate: true, remove: true } },
+  ])
+  expect((await call('changes.status', { ...target, rootId: items[0]!.rootId })).root).toMatchObject({ id: items[0]!.rootId, path: folder })
+
+  const seen = (await listed(id))!
+  expect(seen).toMatchObject({ clean: false, sourceClean: true, head: headOf(path), sourceHead: headOf(folder) })
+  const merge = { target, id, expectedVersion: seen.version, expectedTargetHead: seen.sourceHead!, expectedWorktreeHead: seen.head! }
+  await expect(call('worktrees.integrate', { ...merge, requestId: crypto.randomUUID() })).rejects.toThrow('worktree_dirty')
+  gitIn(path, 'checkout', 'a')
+  await expect(call('worktrees.integrate', { ...merge, expectedVersion: seen.version + 1, requestId: crypto.randomUUID() })).rejects.toThrow('worktree_stale')
+  expect(await call('worktrees.integrate', { ...merge, requestId: crypto.randomUUID() })).toMatchObject({ state: 'removed' })
+  expect([readFileSync(join(folder, 'written'), 'utf8'), existsSync(path), gitIn(folder, 'branch')]).toEqual(['new\n', false, '* main\n'])
+  expect((await call('changes.status', target)).root.path).toBe(folder)
+})
+
+test('a conflict leaves the folder as it was, and commits that are nowhere else outlive their copy', async () => {
+  const { id, path, branch } = await create()
+  for (const [place, text] of [[path, 'theirs\n'], [folder, 'ours\n']] as const) {
+    writeFileSync(join(place, 'a'), text)
+    gitIn(place, 'commit', '-qam', 'changed')
+  }
+  const seen = (await listed(id))!
+  const merge = { target, id, requestId: crypto.randomUUID(), expectedVersion: seen.version, expectedTargetHead: seen.sourceHead!, expectedWorktreeHead: seen.head! }
+  expect(await call('worktrees.integrate', merge)).toMatchObject({ state: 'conflict' })
+  expect([gitIn(folder, 'status', '--porcelain'), readFileSync(join(folder, 'a'), 'utf8')]).toEqual(['', 'ours\n'])
+  const { version } = await call('worktrees.recover', { target, id })
+  expect(await call('worktrees.remove', { target, id, requestId: crypto.randomUUID(), expectedVersion: version })).toMatchObject({ state: 'removed' })
+  expect(existsSync(path)).toBe(false)
+  expect(gitIn(folder, 'log', '-1', '--format=%s', branch)).toBe('changed\n')
+})
+
+test('what a crash cut short is told and can be settled', async () => {
+  const { id, path } = await create()
+  const other = await create()
+  await bot.brain.stop()
+  const database = new DatabaseSync(databaseFile(bot.dataDir))
+  database.prepare("UPDATE managed_worktrees SET state = 'integrating' WHERE id = ?").run(id)
+  database.prepare("UPDATE managed_worktrees SET state = 'removing' WHERE id = ?").run(other.id)
+  database.close()
+  rmSync(other.path, { recursive: true })
+  writeFileSync(join(path, 'a'), 'theirs\n')
+
+  const brain = await startTestBrain(bot.dataDir)
+  try {
+    const views = await vi.waitFor(async () => {
+      const { items } = await brain.client.call('worktrees.views', { target })
+      expect(items.filter(({ capabilities }) => capabilities.recover)).toHaveLength(2)
+      return items
+    }, { timeout: 30_000 })
+    expect(views.find(({ rootId }) => rootId === id)).toMatchObject({ managed: { state: 'interrupted' }, capabilities: { integrate: false } })
+    expect(await brain.client.call('worktrees.recover', { target, id })).toMatchObject({ state: 'ready' })
+    expect(readFileSync(join(path, 'a'), 'utf8')).toBe('theirs\n')
+    expect(await brain.client.call('worktrees.recover', { target, id: other.id })).toMatchObject({ state: 'removed' })
+  } finally {
+    await brain.stop()
+  }
+})
