@@ -28,8 +28,7 @@ export async function commitFiles({ paths, message, head, author }: NewCommit, o
     const changes = await readGit(['diff-tree', '-r', '-z', '--raw', '--no-renames', empty, tree], { ...options, maxBytes: 64 * 1024 * 1024 })
     if (!changes) return undefined
 
-    const names = { GIT_AUTHOR_NAME: author.name, GIT_AUTHOR_EMAIL: author.email, GIT_COMMITTER_NAME: author.name, GIT_COMMITTER_EMAIL: author.email }
-    const by = { ...options, env: { ...options.env, ...names } }
+    const by = { ...options, env: { ...options.env, ...namedBy(author) } }
     const parents = head === undefined ? [] : ['-p', head]
     const commit = (await readGit(['commit-tree', tree, ...parents, '-F', '-'], { ...by, input: `${message}\n` })).trim()
     await readGit(['update-index', '-z', '--index-info'], { ...options, input: ended(stagedAs(changes)) })
@@ -42,6 +41,10 @@ export async function commitFiles({ paths, message, head, author }: NewCommit, o
     await rm(folder, { recursive: true, force: true })
   }
 }
+
+/** What tells Git who writes a commit. */
+export const namedBy = ({ name, email }: NewCommit['author']): Record<string, string> =>
+  ({ GIT_AUTHOR_NAME: name, GIT_AUTHOR_EMAIL: email, GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email })
 
 const ended = (entries: readonly string[]): string => entries.map((entry) => `${entry}\0`).join('')
 

@@ -3,6 +3,7 @@ import { devNull } from 'node:os'
 
 import { ExecError } from '../base/execError.ts'
 import { errorCode } from '../base/systemError.ts'
+import { isGitThere } from './available.ts'
 
 export interface GitProcessOptions {
   readonly cwd: string
@@ -44,6 +45,7 @@ export async function runGit(args: readonly string[], options: GitProcessOptions
   const timeout = AbortSignal.timeout(options.timeoutMs ?? TIMEOUT_MS)
   const ending = AbortSignal.any([signal, timeout])
   signal.throwIfAborted()
+  if (!(await isGitThere())) throw new ExecError('git_unavailable')
   const settings = Object.entries(SETTINGS).filter(([key]) => !(options.hasHooks && key === 'core.hooksPath'))
   const child = spawn('git', ['--no-pager', ...settings.flatMap(([key, value]) => ['-c', `${key}=${value}`]), ...args], {
     cwd, env: { ...environment(), ...options.env }, detached: process.platform !== 'win32', windowsHide: true,

@@ -1,4 +1,5 @@
-import { type GitOptions, readGit } from './git.ts'
+import { ExecError } from '../base/execError.ts'
+import { git, type GitOptions } from './git.ts'
 
 export interface GitStatus {
   /** Nothing before the first commit. */
@@ -7,6 +8,8 @@ export interface GitStatus {
   readonly branch: string | undefined
   readonly upstream: { readonly name: string; readonly ahead: number; readonly behind: number } | undefined
   readonly files: readonly GitFile[]
+  /** There are more files than are read. */
+  readonly isCutOff?: true
 }
 
 /** One letter each, as Git has them: "M" modified, "A" added, "D" deleted, "R" renamed, "C" copied, "T" another type, "." unchanged. */
@@ -22,7 +25,11 @@ export interface GitFile {
 
 export async function gitStatus(options: GitOptions): Promise<GitStatus> {
   const args = ['status', '--porcelain=v2', '-z', '--branch', '--untracked-files=all', '--ignore-submodules=dirty', '--no-renames']
-  return parseStatus(await readGit(args, options))
+  const { exitCode, stdout, stderr, truncated } = await git(args, options)
+  // The last entry may be half of one.
+  if (truncated) return { ...parseStatus(stdout.slice(0, stdout.lastIndexOf('\0') + 1)), isCutOff: true }
+  if (exitCode !== 0) throw new ExecError('command_failed', undefined, { cause: new Error(stderr.trim()) })
+  return parseStatus(stdout)
 }
 
 export function parseStatus(text: string): GitStatus {

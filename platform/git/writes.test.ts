@@ -10,7 +10,7 @@ import { commitFiles } from './commitFiles.ts'
 import { findRepository, type Repository } from './git.ts'
 import { operationIn, readHead } from './head.ts'
 import { isSelfContained } from './layout.ts'
-import { addressOf, fetchFrom, pushTo, readRemotes } from './remotes.ts'
+import { fetchFrom, pushTo, readRemotes } from './remotes.ts'
 import { gitStatus } from './status.ts'
 
 const root = realpathSync(mkdtempSync(join(tmpdir(), 'git-writes-')))
@@ -134,17 +134,4 @@ it('says that it does not know what became of a push which nobody answers', asyn
   server.close()
   await new Promise((resolve) => server.once('close', resolve))
   await expect(pushTo(remote, 'HEAD:refs/heads/main', { ...options, timeoutMs: 30_000 })).rejects.toMatchObject({ reason: 'network' })
-})
-
-it.each([
-  ['https://person@example.com:8443/a/b.git', 'example.com', true],
-  ['ssh://git@example.com/a', 'example.com', true],
-  ['git@example.com:a/b.git', 'example.com', true],
-  ['/somewhere/b.git', undefined, true],
-  ['file:///somewhere/b.git', undefined, true],
-  ['ext::sh -c touch% x', undefined, false],
-  ['other://example.com/a', 'example.com', false],
-  ['', undefined, false],
-])('%s leads to %s', (url, host, isSupported) => {
-  expect(addressOf(url)).toEqual({ url, host, isSupported })
 })

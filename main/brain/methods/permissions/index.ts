@@ -27,7 +27,7 @@ export const methods = defineMethods((brain) => {
       brain.emit('permissions.changed', permissions)
       return permissions
     },
-    'permissions.commandProtection': (request, { signal }) => (request.action === 'check' ? protection() : installPackage(request.dependency, signal)),
+    'permissions.commandProtection': (request) => (request.action === 'check' ? protection() : installPackage(request.dependency)),
     'permissions.sshHosts.list': () => readSshHosts(store.permissions.settings().sshHosts),
     'permissions.paths.discover': ({ source }, { signal }) => programFolders(source, signal),
     'permissions.allowBlockedWebsite': async ({ noticeId, scope: name, retry }) => {

@@ -27,11 +27,12 @@ export interface RepositoryCheckout extends Checkout {
 
 export async function openCheckout(brain: Brain, target: ChangesTarget): Promise<Checkout> {
   const [own, copies] = await Promise.all([targetRoots(brain, target), worktreeRoots(brain, target, brain.stopping)])
-  const roots = [...own, ...copies.filter(({ path }) => !own.some((root) => root.path === path))]
+  const copyAt = new Map(copies.map((copy) => [copy.path, copy]))
+  const chosen = own.map((root) => ({ ...root, ...(copyAt.get(root.path)?.kind && { kind: 'worktree' as const }) }))
+  const roots = [...chosen, ...copies.filter(({ path }) => !own.some((root) => root.path === path))]
   // A folder of the conversation may be named as the working copy that it also is.
-  const copy = copies.find(({ id }) => id === target.rootId)
-  const same = own.find(({ path }) => path === copy?.path)
-  const root = copy && same ? { ...same, id: copy.id } : rootIn(roots, target.rootId)
+  const named = copies.find(({ id }) => id === target.rootId)
+  const root = named ? { ...named, ...roots.find(({ path }) => path === named.path), id: named.id } : rootIn(roots, target.rootId)
   // A Bot's own folder may not be there yet.
   const repository = await unlessMissing(findRepository(root.path))
   const subdirectory = repository && (relative(repository.folder, root.path).replaceAll('\\', '/') || undefined)

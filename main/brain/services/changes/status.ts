@@ -1,9 +1,8 @@
 import { isGenerated } from '#contract/changes/generated.ts'
 import { type ChangeFile, type ChangeRoot, type ChangesGit, type ChangesStatus, MAX_CHANGED_FILES } from '#contract/changes/status.ts'
 import { ExecError } from '#platform/base/execError.ts'
-import type { GitOptions } from '#platform/git/git.ts'
-import { operationIn, readHead } from '#platform/git/head.ts'
-import { type GitStatus, gitStatus } from '#platform/git/status.ts'
+import { operationIn } from '#platform/git/head.ts'
+import { gitStatus } from '#platform/git/status.ts'
 
 import type { TargetRoot } from '../workplace/target.ts'
 import { committedFiles, uncommittedFiles } from './changedFiles.ts'
@@ -37,7 +36,7 @@ export async function readStatus(checkout: Checkout, request: StatusRequest, cou
 async function readRepository(checkout: RepositoryCheckout, { commit, cursor = '', limit = MAX_CHANGED_FILES }: StatusRequest, counter: LineCounter, told: () => void, signal: AbortSignal) {
   const options = gitIn(checkout, signal)
   const [status, operation, identity, readOnlyReason] = await Promise.all([
-    boundedStatus(options), operationIn(checkout.repository), readIdentity(options), whyReadOnly(checkout),
+    gitStatus(options), operationIn(checkout.repository), readIdentity(options), whyReadOnly(checkout),
   ])
   const git: ChangesGit = {
     state: 'repo', branch: status.branch ?? null, head: status.head ?? null, operation: operation ?? null,
@@ -46,7 +45,7 @@ async function readRepository(checkout: RepositoryCheckout, { commit, cursor = '
     upstream: status.upstream ? { ahead: status.upstream.ahead, behind: status.upstream.behind } : null,
   }
   const author = identity ?? null
-  if (status.isTooLong && commit === undefined) return { git, author, overflow: true }
+  if (status.isCutOff && commit === undefined) return { git, author, overflow: true, total: status.files.length }
 
   let isPending = false
   let files: ChangeFile[]
@@ -66,14 +65,3 @@ async function readRepository(checkout: RepositoryCheckout, { commit, cursor = '
 }
 
 const sum = (files: readonly ChangeFile[], side: 'added' | 'removed'): number => files.reduce((all, file) => all + (file[side] ?? 0), 0)
-
-/** Of more changes than anybody could read, only where the folder stands. */
-async function boundedStatus(options: GitOptions): Promise<GitStatus & { readonly isTooLong: boolean }> {
-  try {
-    return { ...(await gitStatus(options)), isTooLong: false }
-  } catch (error) {
-    if (!(error instanceof ExecError) || error.reason !== 'response_too_large') throw error
-    const { commit, branch } = await readHead(options)
-    return { head: commit, branch, upstream: undefined, files: [], isTooLong: true }
-  }
-}

@@ -7,12 +7,14 @@ import { type ManagedWorktree, ManagedWorktreeSchema, type WorktreeAllocation, t
 import { realTarget } from '#platform/base/realTarget.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 import { removeFolder } from '#platform/files/removeFolder.ts'
+import { commitFiles, namedBy } from '#platform/git/commitFiles.ts'
 import { findRepository, git, type GitOptions, type Repository } from '#platform/git/git.ts'
 import { operationIn, readHead } from '#platform/git/head.ts'
 import { isSelfContained } from '#platform/git/layout.ts'
-import { gitStatus } from '#platform/git/status.ts'
+import { type GitStatus, gitStatus } from '#platform/git/status.ts'
 import { addWorkTree, listWorkTrees, removeWorkTree, type WorkTree } from '#platform/git/workTrees.ts'
-import type { ListedWorktree } from '#store/worktrees/managedWorktreesRepo.ts'
+import type { StoredMemberWorkspace } from '#store/groups/groupMemberWorkspacesRepo.ts'
+import type { ListedWorktree, WorktreeScope } from '#store/worktrees/managedWorktreesRepo.ts'
 import type { StoredWorktree } from '#store/worktrees/worktreeRow.ts'
 
 import { logFault } from '../../../log/fault.ts'
@@ -34,7 +36,14 @@ const BRANCHES = 'veskbot/'
 /** Names a merge where Git knows nobody. */
 const NOBODY = { name: 'Vesk Bot', email: 'veskbot@localhost' }
 
-type SourcePlace = WorktreePlace & { readonly repository: Repository }
+/** Where a working copy's changes go, and who decides about it. */
+interface Owner {
+  readonly repository: Repository
+  /** Nothing for the task of a group. */
+  readonly scope?: WorktreeScope
+  readonly task?: StoredMemberWorkspace
+}
+type SourcePlace = WorktreePlace & Owner
 interface Decision {
   readonly requestId: string
   readonly expectedVersion: number
@@ -109,21 +118,41 @@ class Worktrees {
   }
 
   /** Merges what was committed in the copy into the folder that it was made from, and removes it. A conflict leaves the folder as it was. */
-  async integrate(target: ChangesTarget, id: string, { requestId, expectedVersion, expectedTargetHead, expectedWorktreeHead }: Integration): Promise<ManagedWorktree> {
+  async integrate(target: ChangesTarget, id: string, request: Integration): Promise<ManagedWorktree> {
+    return this.#integrate(await this.#open(target), id, request)
+  }
+
+  /** Its copy goes the same way, with what the task left uncommitted. */
+  async integrateTask(groupId: string, taskId: string, request: Integration): Promise<ManagedWorktree> {
+    const { task, ...owner } = await this.#openTask(groupId, taskId)
+    const merged = await this.#integrate({ ...owner, task }, task.worktreeId, request)
+    this.#settleTask(task, merged.state === 'conflict' ? 'conflict' : 'integrated')
+    return merged
+  }
+
+  async removeTask(groupId: string, taskId: string, request: Decision): Promise<ManagedWorktree> {
+    const { task, ...owner } = await this.#openTask(groupId, taskId)
+    const removed = await this.#remove({ ...owner, task }, task.worktreeId, request)
+    this.#settleTask(task, 'removed')
+    return removed
+  }
+
+  async #integrate(place: Owner, id: string, { requestId, expectedVersion, expectedTargetHead, expectedWorktreeHead }: Integration): Promise<ManagedWorktree> {
     const { managedWorktrees } = this.#brain.store
-    const place = await this.#open(target)
     if (managedWorktrees.operation(requestId)?.worktreeId === id) return shown(this.#stored(id))
     return this.#alone(place, async (options) => {
       const record = await this.#idle(place, id)
       const [source, copy] = await Promise.all([gitStatus(options), gitStatus({ ...options, cwd: record.path })])
       if (source.head !== expectedTargetHead || copy.head !== expectedWorktreeHead) refuse('worktree_stale')
-      if ([source, copy].some(({ files }) => uncommittedFiles(files, undefined).length > 0) || (await operationIn(place.repository))) refuse('worktree_dirty')
-      const expected = { head: expectedWorktreeHead, identity: record.identity }
-      const working = withReason(() => managedWorktrees.update(id, expectedVersion, { ...expected, state: 'integrating' }))
+      const [isDirty, left] = [isChanged(source) || (await operationIn(place.repository)) !== undefined, uncommittedFiles(copy.files, undefined)]
+      if (isDirty || (left.length > 0 && !place.task)) refuse('worktree_dirty')
+      const author = (await readIdentity(options)) ?? NOBODY
+      const working = withReason(() => managedWorktrees.update(id, expectedVersion, { head: expectedWorktreeHead, identity: record.identity, state: 'integrating' }))
       managedWorktrees.intent(requestId, id, 'integrate', { expectedTargetHead, expectedWorktreeHead })
-      const { name, email } = (await readIdentity(options)) ?? NOBODY
-      const env = { GIT_AUTHOR_NAME: name, GIT_AUTHOR_EMAIL: email, GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email }
-      const { exitCode } = await git(['merge', '--quiet', '--no-edit', '-m', `Merge ${record.branch}`, expectedWorktreeHead], { ...options, env })
+      const rest = { paths: left.map(({ path }) => path), message: `Finish ${record.branch}`, head: expectedWorktreeHead, author }
+      const head = (left.length > 0 ? await commitFiles(rest, { ...options, cwd: record.path }) : undefined) ?? expectedWorktreeHead
+      const expected = { head, identity: record.identity }
+      const { exitCode } = await git(['merge', '--quiet', '--no-edit', '-m', `Merge ${record.branch}`, head], { ...options, env: namedBy(author) })
       if (exitCode !== 0) {
         await git(['merge', '--abort'], options)
         managedWorktrees.settle(requestId, 'failed', { head: expectedTargetHead })
@@ -141,14 +170,18 @@ class Worktrees {
   }
 
   /** Its branch stays when it holds commits that are nowhere else. */
-  async remove(target: ChangesTarget, id: string, { requestId, expectedVersion }: Decision): Promise<ManagedWorktree> {
+  async remove(target: ChangesTarget, id: string, request: Decision): Promise<ManagedWorktree> {
+    return this.#remove(await this.#open(target), id, request)
+  }
+
+  async #remove(place: Owner, id: string, { requestId, expectedVersion }: Decision): Promise<ManagedWorktree> {
     const { managedWorktrees } = this.#brain.store
-    const place = await this.#open(target)
     if (managedWorktrees.operation(requestId)?.worktreeId === id) return shown(this.#stored(id))
     return this.#alone(place, async (options) => {
       const { path, identity } = await this.#idle(place, id)
-      const { files, head } = await gitStatus({ ...options, cwd: path })
-      if (uncommittedFiles(files, undefined).length > 0) refuse('worktree_dirty')
+      const status = await gitStatus({ ...options, cwd: path })
+      if (isChanged(status)) refuse('worktree_dirty')
+      const { head } = status
       const working = withReason(() => managedWorktrees.update(id, expectedVersion, { state: 'removing', head: head ?? null, identity }))
       managedWorktrees.intent(requestId, id, 'remove', { head })
       const removed = await this.#clear(place, working, options)
@@ -198,8 +231,8 @@ class Worktrees {
   /** With what only the folders themselves can tell. */
   async #inspect(repository: Repository, records: readonly ListedWorktree[]): Promise<ManagedWorktree[]> {
     const look = async (cwd: string) => {
-      const { head, files } = await gitStatus({ cwd, signal: this.#brain.stopping })
-      return { head, clean: uncommittedFiles(files, undefined).length === 0 }
+      const status = await gitStatus({ cwd, signal: this.#brain.stopping })
+      return { head: status.head, clean: !isChanged(status) }
     }
     const source = records.length > 0 ? await look(repository.folder) : undefined
     return Promise.all(records.map(async (record) => {
@@ -217,7 +250,19 @@ class Worktrees {
     return { ...place, repository: place.repository }
   }
 
-  #alone<Result>({ repository }: SourcePlace, work: (options: GitOptions) => Promise<Result>): Promise<Result> {
+  async #openTask(groupId: string, taskId: string) {
+    const task = this.#brain.store.groupMemberWorkspaces.get(taskId)
+    if (task?.groupId !== groupId) return refuse('worktree_stale')
+    const repository = await unlessMissing(findRepository(await realTarget(task.integrationPath)))
+    if (!repository || !(await isWhole(repository, task.integrationPath))) return refuse('worktree_unavailable')
+    return { task, repository }
+  }
+
+  #settleTask(task: StoredMemberWorkspace, state: StoredMemberWorkspace['state']): void {
+    this.#brain.store.groupMemberWorkspaces.save({ ...task, state, errorCode: state === 'conflict' ? 'worktree_conflict' : null })
+  }
+
+  #alone<Result>({ repository }: Owner, work: (options: GitOptions) => Promise<Result>): Promise<Result> {
     return changesOf(this.#brain).writes.alone(repository, work)
   }
 
@@ -226,20 +271,21 @@ class Worktrees {
   }
 
   /** One that the conversation decides about, in the folder that it was made in. */
-  async #own({ scope }: SourcePlace, id: string): Promise<StoredWorktree> {
+  async #own({ scope, task }: Owner, id: string): Promise<StoredWorktree> {
     const record = this.#stored(id)
-    if (record.botId !== scope.botId || record.sourcePath !== scope.sourcePath || this.#brain.store.managedWorktrees.taskOwned(id)) return refuse('worktree_stale')
+    const isOwn = task ? task.worktreeId === id : record.botId === scope?.botId && record.sourcePath === scope.sourcePath && !this.#brain.store.managedWorktrees.taskOwned(id)
+    if (!isOwn) return refuse('worktree_stale')
     const present = record.identity && (await unlessMissing(identityOf(record.path)))
     if (record.identity && present && !isSame(record.identity.root, present)) return refuse('worktree_unavailable')
     return record
   }
 
   /** The same, while nobody works in it or in its source. */
-  async #idle(place: SourcePlace, id: string): Promise<StoredWorktree> {
+  async #idle(place: Owner, id: string): Promise<StoredWorktree> {
     const record = await this.#own(place, id)
     if (record.state !== 'ready') refuse('worktree_stale')
-    const { isBusy } = workplaceOf(this.#brain)
-    if ((await isBusy(record.path)) || (await isBusy(place.repository.folder))) refuse('changes_busy')
+    const workplace = workplaceOf(this.#brain)
+    if ((await workplace.isBusy(record.path)) || (await workplace.isBusy(place.repository.folder))) refuse('changes_busy')
     const { background } = commandsOf(this.#brain)
     const topics = new Set<string | null>(this.#brain.store.managedWorktrees.bindings(id))
     if (background.list(record.botId).some(({ status, conversationId }) => status === 'running' && topics.has(conversationId))) refuse('managed_background_running')
@@ -255,7 +301,7 @@ class Worktrees {
   }
 
   /** Removes the copy with all that belongs to it, and sends its conversations back to the folder that it was made from. */
-  async #clear({ repository }: SourcePlace, { id, path, branch, head, identity }: StoredWorktree, options: GitOptions): Promise<StoredWorktree> {
+  async #clear({ repository }: Owner, { id, path, branch, head, identity }: StoredWorktree, options: GitOptions): Promise<StoredWorktree> {
     const { managedWorktrees } = this.#brain.store
     for (const topicId of managedWorktrees.bindings(id)) {
       managedWorktrees.unbind(topicId)
@@ -280,6 +326,8 @@ class Worktrees {
 /** Whether the folder is the whole of a repository that keeps to itself. */
 const isWhole = async (repository: Repository, folder: string): Promise<boolean> =>
   repository.folder === (await realTarget(folder)) && isSelfContained(repository)
+
+const isChanged = ({ files }: GitStatus): boolean => uncommittedFiles(files, undefined).length > 0
 
 /** Without what only the store needs. */
 const shown = (record: StoredWorktree): ManagedWorktree => ManagedWorktreeSchema.strip().parse(record)

@@ -8,8 +8,10 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 
 import type { ManagedWorktree } from '#contract/changes/worktree.ts'
 import { databaseFile } from '#store/base/databaseFile.ts'
+import { createGroup } from '#store/testStore.ts'
 
 import { lastText } from '../../../../test/modelServer.ts'
+import { type Brain, defineService } from '../../brain.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
 import { startTestBrain } from '../../testBrain.ts'
 
@@ -18,6 +20,7 @@ vi.stubEnv('GIT_CONFIG_GLOBAL', join(root, 'nobody'))
 vi.stubEnv('HOME', root)
 
 let bot: TestBot
+let brain: Brain
 let folder: string
 let target: { conversationKey: string; topicId: string }
 let call: TestBot['brain']['client']['call']
@@ -26,7 +29,7 @@ const gitIn = (cwd: string, ...args: string[]): string =>
 
 beforeAll(async () => {
   mkdirSync(root)
-  bot = await startTestBot()
+  bot = await startTestBot({ services: { test: defineService((made) => (brain = made), { isFirst: true }) } })
   call = bot.brain.client.call.bind(bot.brain.client)
   folder = join(realpathSync(bot.dataDir), 'bots', bot.id, 'home')
   bot.server.answer = () => ['Hello']
@@ -113,6 +116,24 @@ test('a conflict leaves the folder as it was, and commits that are nowhere else 
   expect(gitIn(folder, 'log', '-1', '--format=%s', branch)).toBe('changed\n')
 })
 
+test("the copy of a group's task belongs to the task, and takes along what that left uncommitted", async () => {
+  const { id, path } = await create()
+  const { groupId, topicId } = createGroup(brain.store, [brain.store.bots.get(bot.id)!])
+  const taskId = crypto.randomUUID()
+  brain.store.groupMemberWorkspaces.save({
+    taskId, groupId, sourceConversationId: topicId, botId: bot.id, worktreeId: id, integrationPath: folder, workspaceRevision: 0,
+    state: 'awaiting_integration', errorCode: null, runId: null,
+  })
+  writeFileSync(join(path, 'left'), 'new\n')
+  const head = headOf(path)
+  const { version } = brain.store.managedWorktrees.get(id)!
+  const request = { requestId: crypto.randomUUID(), expectedVersion: version, expectedTargetHead: headOf(folder), expectedWorktreeHead: head }
+  await expect(call('worktrees.integrate', { target, id, ...request })).rejects.toThrow('worktree_stale')
+  await expect(call('groups.tasks.worktree.remove', { groupId, taskId, requestId: request.requestId, expectedVersion: version })).rejects.toThrow('worktree_dirty')
+  expect(await call('groups.tasks.worktree.integrate', { groupId, taskId, ...request })).toMatchObject({ state: 'removed' })
+  expect([readFileSync(join(folder, 'left'), 'utf8'), brain.store.groupMemberWorkspaces.get(taskId)?.state]).toEqual(['new\n', 'integrated'])
+})
+
 test('what a crash cut short is told and can be settled', async () => {
   const { id, path } = await create()
   const other = await create()
@@ -124,18 +145,18 @@ test('what a crash cut short is told and can be settled', async () => {
   rmSync(other.path, { recursive: true })
   writeFileSync(join(path, 'a'), 'theirs\n')
 
-  const brain = await startTestBrain(bot.dataDir)
+  const restarted = await startTestBrain(bot.dataDir)
   try {
     const views = await vi.waitFor(async () => {
-      const { items } = await brain.client.call('worktrees.views', { target })
+      const { items } = await restarted.client.call('worktrees.views', { target })
       expect(items.filter(({ capabilities }) => capabilities.recover)).toHaveLength(2)
       return items
     }, { timeout: 30_000 })
     expect(views.find(({ rootId }) => rootId === id)).toMatchObject({ managed: { state: 'interrupted' }, capabilities: { integrate: false } })
-    expect(await brain.client.call('worktrees.recover', { target, id })).toMatchObject({ state: 'ready' })
+    expect(await restarted.client.call('worktrees.recover', { target, id })).toMatchObject({ state: 'ready' })
     expect(readFileSync(join(path, 'a'), 'utf8')).toBe('theirs\n')
-    expect(await brain.client.call('worktrees.recover', { target, id: other.id })).toMatchObject({ state: 'removed' })
+    expect(await restarted.client.call('worktrees.recover', { target, id: other.id })).toMatchObject({ state: 'removed' })
   } finally {
-    await brain.stop()
+    await restarted.stop()
   }
 })
