@@ -68,6 +68,7 @@ export class ChildTasksRepo {
       insertRow(this.#database, 'conversations', topic)
       folders.insertReadonly(botId, ownTopicId, readonly)
       folders.insertWritable(botId, ownTopicId, writable)
+      this.#store.managedWorktrees.bindAlike(ownTopicId, conversationId)
       insertRow(this.#database, 'task_instances', {
         ...task,
         id,

@@ -152,6 +152,13 @@ export class ManagedWorktreesRepo {
     )
   }
 
+  /** A scope that grew out of another works where that one does. */
+  bindAlike(scopeKey: string, sourceKey: string): void {
+    const sql = `INSERT INTO managed_worktree_bindings (scope_key, worktree_id, bot_id, identity_json, updated_at)
+      SELECT ?, worktree_id, bot_id, identity_json, ? FROM managed_worktree_bindings WHERE scope_key = ?`
+    this.#database.run(sql, scopeKey, now(), sourceKey)
+  }
+
   /** The worktree that the scope works in. */
   bound(scopeKey: string): StoredWorktree | undefined {
     return this.#all("id = (SELECT worktree_id FROM managed_worktree_bindings WHERE scope_key = ?) AND state <> 'removed'", scopeKey)[0]

@@ -16,14 +16,15 @@ export const methods = defineMethods((brain) => {
     'changes.log': async ({ before, limit = MAX_COMMITS, ...target }, { signal }) => {
       const checkout = await openRepository(brain, target)
       const options = gitIn(checkout, signal)
-      if (!(await readHead(options)).commit) return { commits: [], hasMore: false }
-      const commits = await readCommits(options, { before, limit, isPart: checkout.subdirectory !== undefined })
+      const { commit } = await orRefuse('changes_ref_unavailable', readHead(options))
+      if (commit === undefined) return { commits: [], hasMore: false }
+      const commits = await orRefuse('changes_ref_unavailable', readCommits(options, { before, limit, isPart: checkout.subdirectory !== undefined }))
       return { commits: commits.slice(0, limit), hasMore: commits.length > limit }
     },
     'changes.refs': async ({ kind, after, ...target }, { signal }) => {
       const checkout = await openRepository(brain, target)
       const options = gitIn(checkout, signal)
-      const [{ branch }, reason] = await Promise.all([readHead(options), whyReadOnly(checkout)])
+      const [{ branch }, reason] = await Promise.all([orRefuse('changes_ref_unavailable', readHead(options)), whyReadOnly(checkout)])
       return { ...(await orRefuse('changes_ref_unavailable', readRefs(options, { kind, after, current: branch }))), writable: reason === null }
     },
     'changes.refWrite': async ({ action, name, head, branch, commit, ...target }) => {
@@ -33,7 +34,9 @@ export const methods = defineMethods((brain) => {
     'changes.remotes': async (target, { signal }) => {
       const checkout = await openRepository(brain, target)
       const options = gitIn(checkout, signal)
-      const [{ commit, branch }, remotes, reason] = await Promise.all([readHead(options), orRefuse('changes_remote_unavailable', readRemotes(options)), whyReadOnly(checkout)])
+      const [[{ commit, branch }, remotes], reason] = await Promise.all([
+        orRefuse('changes_remote_unavailable', Promise.all([readHead(options), readRemotes(options)])), whyReadOnly(checkout),
+      ])
       const upstream = branch === undefined ? undefined : await readUpstream(branch, options)
       return {
         head: commit ?? null, branch: branch ?? null, upstream: upstream ?? null, writable: reason === null,

@@ -22,7 +22,8 @@ export async function worktreeRoots(brain: Brain, target: ChangesTarget, signal:
   const visible = new Set(brain.store.managedWorktrees.listForScope(place.scope, MAX_ROOTS).map(({ id }) => id))
   // Most repositories have none but their own, and Git needn't be asked.
   const hasOthers = await unlessMissing(stat(join(repository.commonFolder, 'worktrees')))
-  const trees = (hasOthers ? await listWorkTrees(repository, signal) : [{ folder: repository.folder, isMissing: false }]).filter(({ isMissing }) => !isMissing).slice(0, MAX_ROOTS)
+  const own = [{ folder: repository.folder, isMissing: false }]
+  const trees = (hasOthers ? await listWorkTrees(repository, signal).catch(() => own) : own).filter(({ isMissing }) => !isMissing).slice(0, MAX_ROOTS)
   const roots = await Promise.all(trees.map(async ({ folder: path }): Promise<TargetRoot | undefined> => {
     const record = managed.get(path)
     if (record && !visible.has(record.id)) return undefined

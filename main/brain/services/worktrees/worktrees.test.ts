@@ -70,13 +70,19 @@ test('a topic works in a copy of its own until that is merged, and the person se
   await call('worktrees.bind', { target, id, expectedVersion: version })
   const steps = [
     { tool: 'write_file', input: { path: 'written', content: 'new\n' } },
+    { tool: 'tool_discover', input: { groups: ['tasks'] } },
+    { tool: 'task_spawn', input: { title: 'Part', prompt: 'Write the other part' } },
+    { tool: 'task_wait', input: {} },
     { tool: 'run_command', input: { command: 'echo told > commanded; git add -A; git -c user.name=B -c user.email=b@example.com commit -qm work' } },
   ]
-  bot.server.answer = (request) => [steps.shift() ?? lastText(request)]
+  const ofTask = [{ tool: 'write_file', input: { path: 'handed on', content: 'new\n' } }]
+  // A task knows nothing of what was said before.
+  bot.server.answer = (request) => [(JSON.stringify(request.messages).includes('Hello') ? steps : ofTask).shift() ?? lastText(request)]
   const answering = bot.brain.client.on('approval.requested', ({ id: cardId }) => void call('approvals.resolve', { id: cardId, decision: 'allow', remember: false }))
-  await bot.ask('Work')
+  const done = bot.brain.next('chat.done', ({ conversationId }) => conversationId === target.topicId)
+  await Promise.all([bot.ask('Work'), done])
   answering()
-  expect(gitIn(path, 'show', '--format=%s', '--name-only').trim()).toBe('work\n\ncommanded\nwritten')
+  expect(gitIn(path, 'show', '--format=%s', '--name-only').trim()).toBe('work\n\ncommanded\nhanded on\nwritten')
   expect(gitIn(folder, 'status', '--porcelain')).toBe('')
 
   writeFileSync(join(path, 'a'), 'two\n')
