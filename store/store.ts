@@ -17,6 +17,7 @@ import { ChildTasksRepo } from './execution/childTasksRepo.ts'
 import { ExecutionSettingsRepo } from './execution/executionSettingsRepo.ts'
 import { GroupExecutionRepo } from './execution/groupExecutionRepo.ts'
 import { TodosRepo } from './execution/todosRepo.ts'
+import { BackgroundFailuresRepo } from './failures/backgroundFailuresRepo.ts'
 import { FileCheckpointsRepo } from './files/fileCheckpointsRepo.ts'
 import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
 import { RemovedFilesRepo } from './files/removedFilesRepo.ts'
@@ -60,6 +61,7 @@ import { configureChatSearchRedactor } from './search/redactor.ts'
 import { UserSecretsRepo } from './secrets/userSecretsRepo.ts'
 import { SettingsRepo } from './settings/settingsRepo.ts'
 import { SidebarRepo } from './sidebar/sidebarRepo.ts'
+import { PersonalTodosRepo } from './todos/personalTodosRepo.ts'
 import { ConversationsRepo } from './topics/conversationsRepo.ts'
 import { TopicFoldersRepo } from './topics/topicFoldersRepo.ts'
 import { WorkingFoldersRepo } from './topics/workingFoldersRepo.ts'
@@ -104,6 +106,8 @@ export class Store {
   readonly grants = new GrantsRepo(this)
   readonly approvals = new ApprovalsRepo(this)
   readonly drafts = new DraftsRepo(this)
+  readonly personalTodos = new PersonalTodosRepo(this)
+  readonly backgroundFailures = new BackgroundFailuresRepo(this)
   readonly inbox = new InboxRepo(this)
   readonly audit = new AuditRepo(this)
   readonly memoryDreams = new MemoryDreamRepo(this)

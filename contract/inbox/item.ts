@@ -4,25 +4,16 @@ import { ApprovalSchema } from '../approvals/approval.ts'
 import { MessageSchema } from '../chat/message.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
+import { datetime } from '../common/time.ts'
 import { UserQuestionPauseSchema } from '../execution/question.ts'
 import { GroupPlanCardSchema } from '../groups/planCard.ts'
+import { MemoryProposalSchema } from '../memory/proposal.ts'
+import { ComputerHandoffNoticeSchema } from '../notices/notice.ts'
+import { PersonalTodoSchema } from '../todos/todo.ts'
 import { ConversationSchema } from '../topics/conversation.ts'
+import { BackgroundFailureSchema } from './backgroundFailure.ts'
 import { InboxCursorSchema, InboxKindSchema } from './cursor.ts'
-
-const label = z.string().check(maxLength(200)).nullable()
-
-/** Where something came from, so that a card can lead back there. */
-export const InboxOriginSchema = z.strictObject({
-  botId: IdSchema.nullable(),
-  botName: label,
-  groupId: IdSchema.nullable(),
-  groupName: label,
-  conversationId: IdSchema.nullable(),
-  conversationKind: ConversationSchema.shape.kind.nullable(),
-  conversationTitle: label,
-  messageId: IdSchema.nullable(),
-})
-export type InboxOrigin = z.infer<typeof InboxOriginSchema>
+import { InboxOriginSchema } from './origin.ts'
 
 const item = { cursor: InboxCursorSchema, origin: InboxOriginSchema.optional() }
 
@@ -62,6 +53,37 @@ export const InboxItemSchema = z.discriminatedUnion('kind', [
   GroupPlanActionInboxItemSchema,
   z.strictObject({ kind: z.literal('approval'), ...asked }),
   z.strictObject({ kind: z.literal('routine_approval'), ...asked }),
+  z.strictObject({ kind: z.literal('personal_todo'), ...item, todo: PersonalTodoSchema }),
+  z.strictObject({
+    kind: z.literal('memory'),
+    ...item,
+    proposal: MemoryProposalSchema,
+    conversationId: IdSchema.nullable(),
+    conversationKind: ConversationSchema.shape.kind.nullable(),
+  }),
+  z.strictObject({
+    kind: z.literal('connector_auth'),
+    ...item,
+    connectorId: IdSchema,
+    name: z.string().check(maxLength(4096)),
+    reason: z.string().check(maxLength(64)).nullable(),
+  }),
+  /** The sign-in to a provider of models has ended. */
+  z.strictObject({
+    kind: z.literal('provider'),
+    ...item,
+    providerId: z.string().trim().min(1).check(maxLength(200)),
+    state: z.literal('reauthRequired'),
+  }),
+  z.strictObject({
+    kind: z.literal('computer_handoff'),
+    ...item,
+    notice: ComputerHandoffNoticeSchema,
+    conversationKind: ConversationSchema.shape.kind,
+    conversationTitle: z.string().check(maxLength(200)).nullable(),
+  }),
+  z.strictObject({ kind: z.literal('background_task'), ...item, health: BackgroundFailureSchema }),
+  z.strictObject({ kind: z.literal('routines_paused_away'), ...item, count: z.int().positive(), at: datetime }),
 ])
 export type InboxItem = z.infer<typeof InboxItemSchema>
 

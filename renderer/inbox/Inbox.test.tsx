@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import type { Approval } from '#contract/approvals/approval.ts'
 import { inboxCursor } from '#contract/inbox/cursor.ts'
 import type { InboxItem } from '#contract/inbox/item.ts'
+import type { ListedPersonalTodo } from '#contract/todos/methods.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
 
@@ -50,4 +51,36 @@ test('the person answers one request after the other, and no button moves while 
   expect(second.getBoundingClientRect().top).toBe(top)
   await page.getByRole('button', { name: 'Show 1 new' }).click()
   await expect.element(page.getByText('three')).toBeVisible()
+})
+
+test('what the person types into a todo stays while Bots ask and the todo itself is done elsewhere', async () => {
+  let todos: ListedPersonalTodo[] = []
+  let waiting = 0
+  const { brain } = await showApp({}, (starting) => {
+    starting.handle('inbox.counts', () => ({ approval: waiting, memory: 0, provider: 0, personal_todo: todos.length }))
+    starting.handle('inbox.list', () => [])
+    starting.handle('personalTodos.counts', () => ({ open: todos.length, done: 0 }))
+    starting.handle('personalTodos.list', ({ status }) => (status === 'open' ? todos : []))
+    starting.handle('personalTodos.create', ({ requestId: id, ...written }) => {
+      const at = new Date().toISOString()
+      const todo: ListedPersonalTodo = { ...written, id, status: 'open', sourceBotId: null, sourceConversationId: null, createdAt: at, updatedAt: at }
+      todos = [...todos, todo]
+      return todo
+    })
+  })
+  await expect.element(page.getByRole('textbox')).toBeVisible()
+  brain.emit('ui.navigate', { view: 'inbox' })
+  await page.getByRole('tab', { name: 'To-dos' }).click()
+  await page.getByRole('button', { name: 'New to-do' }).click()
+  await page.getByRole('textbox', { name: 'What to do' }).fill('Call the bank')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect.element(page.getByRole('region', { name: 'Call the bank' })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Edit to-do' }).click()
+  await page.getByRole('textbox', { name: 'What to do' }).fill('Call the other bank')
+  todos = []
+  waiting = 3
+  brain.emit('inbox.changed', {})
+  await expect.element(page.getByRole('button', { name: 'Open 0', includeHidden: true })).toBeInTheDocument()
+  await expect.element(page.getByRole('textbox', { name: 'What to do' })).toHaveValue('Call the other bank')
 })

@@ -1,11 +1,15 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 
 import { type BrainPeer, useRpc } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
+import { useHeld } from '../common/useHeld.ts'
 import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { SegmentedControl } from '../kit/SegmentedControl.tsx'
+import { Tabs } from '../kit/Tabs.tsx'
 import { useT } from '../kit/texts.ts'
+import { PersonalTodoList } from '../todos/PersonalTodoList.tsx'
+import { TodoEditing } from '../todos/TodoEditing.tsx'
 import { inboxCount, type InboxFilter, inboxFilters } from './filters.ts'
 import styles from './Inbox.module.css'
 import { InboxCard } from './InboxCard.tsx'
@@ -13,67 +17,86 @@ import { InboxList } from './inboxList.ts'
 
 const labels = { all: 'workspace.inboxAll', confirmation: 'workspace.inboxConfirmation', action: 'workspace.inboxActionRequired', routines: 'workspace.inboxRoutines' } as const
 
-/** Everything that waits for the person, to be answered where it stands. */
+/** Everything that waits for the person, to be answered where it stands, and what they want to remember themselves. */
 export function Inbox() {
   const { peer } = useRpc()
-  const [filter, setFilter] = useState<InboxFilter>()
-  // Another choice is another list.
-  return peer && <List key={filter} peer={peer} filter={filter} choose={setFilter} />
+  return <TodoEditing>{peer && <Views peer={peer} />}</TodoEditing>
 }
 
-function List({ peer, filter, choose }: { peer: BrainPeer; filter: InboxFilter | undefined; choose: (filter: InboxFilter | undefined) => void }) {
+function Views({ peer }: { peer: BrainPeer }) {
   const t = useT()
-  const list = useMemo(() => new InboxList(peer, filter), [peer, filter])
+  const list = useMemo(() => new InboxList(peer), [peer])
   useEffect(() => list.start(), [list])
-  const { items, news, counts, loading, error, more } = useStore(list, (state) => state)
-  const cards = useRef<HTMLUListElement>(null)
-  const [isUsed, setIsUsed] = useState(false)
-  // While somebody points at a card or works in it, nothing is put above it.
-  useEffect(() => {
-    if (news.length > 0 && !isUsed) list.showNews()
-  }, [list, news, isUsed])
-
+  const counts = useStore(list, (state) => state.counts)
+  const [view, setView] = useState<'pending' | 'personal_todo'>('pending')
+  const [filter, setFilter] = useState<InboxFilter>()
+  const choose = (next: InboxFilter | undefined): void => {
+    setFilter(next)
+    list.choose(next)
+  }
   const filters = inboxFilters.filter((each) => each === filter || inboxCount(counts, each) > 0)
   const options = [undefined, ...filters].map((each) => ({ value: each ?? ('all' as const), label: `${t(labels[each ?? 'all'])} ${inboxCount(counts, each)}` }))
-  const isEmpty = items.length === 0 && !loading && !error
   return (
-    <main className={styles['screen']}>
+    <main className={styles['screen']} data-view={view}>
       <header className={styles['header']}>
         <h1>{t('workspace.inbox')}</h1>
-        {filters.length > 1 || filter ? (
-          <SegmentedControl label={t('workspace.inboxKinds')} options={options} value={filter ?? 'all'} onValueChange={(value) => choose(value === 'all' ? undefined : value)} />
-        ) : null}
-      </header>
-      <div className={styles['scroller']}>
-        {isUsed && news.length > 0 && (
-          <div className={styles['news']}><Button onClick={list.showNews}>{t('workspace.inboxNews', { count: news.length })}</Button></div>
-        )}
-        {loading && items.length === 0 && <p role="status" className={styles['quiet']}>{t('common.loading')}</p>}
-        {error && (
-          <p role="alert" className={styles['failed']}>
-            {t('workspace.unavailable')}
-            <Button variant="secondary" onClick={() => void list.refresh()}>{t('common.retry')}</Button>
-          </p>
-        )}
-        {isEmpty && (
-          <div className={styles['empty']}>
-            <Icon name="check" size={32} />
-            <strong>{t(filter ? 'workspace.inboxDone' : 'workspace.inboxEmpty')}</strong>
-            <p>{t('workspace.inboxEmptyNote')}</p>
+        <Tabs
+          label={t('workspace.inboxView')}
+          tabs={[
+            { value: 'pending', label: t('workspace.inboxPending') },
+            { value: 'personal_todo', label: t('personalTodos.tab'), count: counts.personal_todo ?? 0 },
+          ]}
+          value={view}
+          onValueChange={setView}
+        />
+        {view === 'pending' && (filters.length > 1 || filter) && (
+          <div className={styles['filters']}>
+            <SegmentedControl
+              label={t('workspace.inboxKinds')}
+              options={options}
+              value={filter ?? 'all'}
+              onValueChange={(value) => choose(value === 'all' ? undefined : value)}
+            />
           </div>
         )}
-        <ul
-          ref={cards}
-          className={styles['cards']}
-          onPointerEnter={() => setIsUsed(true)}
-          onPointerLeave={() => setIsUsed(cards.current?.contains(document.activeElement) ?? false)}
-          onFocus={() => setIsUsed(true)}
-          onBlur={({ currentTarget, relatedTarget }) => setIsUsed(currentTarget.contains(relatedTarget) || currentTarget.matches(':hover'))}
-        >
-          {items.map((shown) => <InboxCard key={shown.item.cursor} {...shown} refresh={list.refresh} settles={!isUsed} />)}
-        </ul>
-        {more && <Button variant="secondary" loading={loading} className={styles['more']} onClick={() => void list.loadMore()}>{t('workspace.more')}</Button>}
+      </header>
+      <div className={styles['scroller']}>
+        {view === 'pending' ? <Pending list={list} filter={filter} /> : <PersonalTodoList peer={peer} />}
       </div>
     </main>
+  )
+}
+
+function Pending({ list, filter }: { list: InboxList; filter: InboxFilter | undefined }) {
+  const t = useT()
+  const { items, news, loading, error, more } = useStore(list, (state) => state)
+  const { isHeld, holder } = useHeld<HTMLUListElement>()
+  useEffect(() => {
+    if (news.length > 0 && !isHeld) list.showNews()
+  }, [list, news, isHeld])
+  return (
+    <>
+      {isHeld && news.length > 0 && (
+        <div className={styles['news']}><Button onClick={list.showNews}>{t('workspace.inboxNews', { count: news.length })}</Button></div>
+      )}
+      {loading && items.length === 0 && <p role="status" className={styles['quiet']}>{t('common.loading')}</p>}
+      {error && (
+        <p role="alert" className={styles['failed']}>
+          {t('workspace.unavailable')}
+          <Button variant="secondary" onClick={() => void list.refresh()}>{t('common.retry')}</Button>
+        </p>
+      )}
+      {items.length === 0 && !loading && !error && (
+        <div className={styles['empty']}>
+          <Icon name="check" size={32} />
+          <strong>{t(filter ? 'workspace.inboxDone' : 'workspace.inboxEmpty')}</strong>
+          <p>{t('workspace.inboxEmptyNote')}</p>
+        </div>
+      )}
+      <ul {...holder} className={styles['cards']}>
+        {items.map((shown) => <InboxCard key={shown.item.cursor} {...shown} list={list} settles={!isHeld} />)}
+      </ul>
+      {more && <Button variant="secondary" loading={loading} className={styles['more']} onClick={() => void list.loadMore()}>{t('workspace.more')}</Button>}
+    </>
   )
 }

@@ -1,30 +1,25 @@
-import { useLayoutEffect, useRef, useState } from 'react'
-
-import type { InboxItem } from '#contract/inbox/item.ts'
+import { useLayoutEffect, useRef } from 'react'
 
 import { ApprovalCard } from '../approvals/ApprovalCard.tsx'
-import { useNavigation } from '../base/navigation.ts'
-import { requirePeer, useRpc } from '../base/rpc.ts'
-import { useWorkspace, useWorkspaceSource } from '../base/workspace.ts'
-import { locateConversation } from '../common/locateConversation.ts'
-import { useAction } from '../common/useAction.ts'
-import { BotAvatar } from '../kit/Avatar.tsx'
-import { Button } from '../kit/Button.tsx'
+import { Origin } from '../common/Origin.tsx'
 import { Card } from '../kit/Card.tsx'
 import { IconTile } from '../kit/IconTile.tsx'
 import { useTexts } from '../kit/texts.ts'
 import { QuestionCard } from '../questions/QuestionCard.tsx'
+import { PersonalTodoCard } from '../todos/PersonalTodoCard.tsx'
+import { FailureCard } from './cards/FailureCard.tsx'
+import { ProviderCard } from './cards/ProviderCard.tsx'
 import styles from './Inbox.module.css'
-import type { ShownItem } from './inboxList.ts'
-import { inboxAge, inboxMarks, inboxTitle } from './itemText.ts'
+import type { InboxList, ShownItem } from './inboxList.ts'
+import { inboxMarks, inboxTitle } from './itemText.ts'
 
 export interface InboxCardProps extends ShownItem {
-  refresh: () => Promise<void>
+  list: Pick<InboxList, 'refresh' | 'record' | 'forget'>
   /** Nobody is about to press anything, so the card may become as small as its content. */
   settles: boolean
 }
 
-export function InboxCard({ item, isOver, refresh, settles }: InboxCardProps) {
+export function InboxCard({ item, isOver, list, settles }: InboxCardProps) {
   const { t } = useTexts()
   const card = useRef<HTMLLIElement>(null)
   const height = useRef(0)
@@ -35,22 +30,26 @@ export function InboxCard({ item, isOver, refresh, settles }: InboxCardProps) {
     if (!isOver) height.current = card.current.offsetHeight
     card.current.style.minHeight = isOver && !settles ? `${height.current}px` : ''
   })
+  const isTodo = item.kind === 'personal_todo'
   return (
     <li ref={card} className={styles['item']}>
-      <Card className={styles['card']} data-over={isOver || undefined}>
-        <header>
-          <IconTile icon={icon} tone={tone} />
-          <h2>{inboxTitle(item, t)}</h2>
-        </header>
-        <Body item={item} isOver={isOver} refresh={refresh} />
-        <Origin item={item} />
+      <Card className={styles['card']} data-over={isOver || undefined} data-kind={item.kind}>
+        {!isTodo && (
+          <header>
+            <IconTile icon={icon} tone={tone} />
+            <h2>{inboxTitle(item, t)}</h2>
+          </header>
+        )}
+        <Body item={item} isOver={isOver} list={list} />
+        <Origin origin={item.origin} at={item.cursor.slice(0, item.cursor.indexOf('|'))} isOwn={isTodo} />
       </Card>
     </li>
   )
 }
 
-function Body({ item, isOver, refresh }: Omit<InboxCardProps, 'settles'>) {
+function Body({ item, isOver, list }: Omit<InboxCardProps, 'settles'>) {
   const { t } = useTexts()
+  const { refresh } = list
   const gone = <p role="status" className={styles['quiet']}>{t('workspace.inboxGone')}</p>
   switch (item.kind) {
     case 'approval':
@@ -60,42 +59,20 @@ function Body({ item, isOver, refresh }: Omit<InboxCardProps, 'settles'>) {
     case 'user_question':
       if (isOver && !item.pause.answer) return gone
       return <QuestionCard inbox message={item.message} pause={item.pause} />
-    case 'group_plan':
-    case 'group_plan_action':
+    case 'personal_todo':
+      return (
+        <PersonalTodoCard
+          todo={item.todo}
+          refresh={refresh}
+          record={(todo) => list.record({ ...item, todo }, todo.status === 'done')}
+          removed={() => list.forget(item.cursor)}
+        />
+      )
+    case 'background_task':
+      return isOver ? gone : <FailureCard health={item.health} />
+    case 'provider':
+      return <ProviderCard isConnected={isOver} />
+    default:
       return isOver ? gone : null
   }
-}
-
-/** Where it comes from, and the way there. */
-function Origin({ item: { origin, cursor } }: { item: InboxItem }) {
-  const { language, t } = useTexts()
-  const { peer } = useRpc()
-  const { navigate } = useNavigation()
-  const workspace = useWorkspaceSource()
-  const bot = useWorkspace(({ bots }) => bots.find(({ id }) => id === origin?.botId))
-  const { busy, error, run } = useAction()
-  const [now] = useState(Date.now)
-  const at = cursor.slice(0, cursor.indexOf('|'))
-  const who = [origin?.groupName, bot?.name ?? origin?.botName ?? t('workspace.inboxSystem')].filter(Boolean).join(' · ')
-  const { conversationId, messageId } = origin ?? {}
-  const title = conversationId ? origin?.conversationTitle || t('workspace.inboxUntitled') : t('workspace.inboxNoConversation')
-
-  const open = (): void =>
-    void run(async (signal) => {
-      if (!conversationId) return
-      const target = await locateConversation(requirePeer(peer), conversationId, signal, workspace.getSnapshot(), origin?.botId ?? undefined)
-      if (!signal.aborted) navigate({ ...target, ...(messageId && { focus: { messageId } }) })
-    })
-  return (
-    <footer className={styles['origin']}>
-      {bot && <BotAvatar bot={bot} size={20} label="" />}
-      <p>
-        <strong>{who}</strong>
-        <span>{title}</span>
-        <time dateTime={at}>{inboxAge(at, now, language, t)}</time>
-      </p>
-      {conversationId && <Button variant="ghost" loading={busy} onClick={open}>{t('workspace.inboxOpenChat')}</Button>}
-      {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
-    </footer>
-  )
 }

@@ -33,7 +33,7 @@ async function open(waiting: InboxItem[]) {
     const from = before === undefined ? 0 : inbox.waiting.findIndex(({ cursor }) => cursor === before) + 1
     return inbox.waiting.slice(from, from + limit)
   })
-  const list = new InboxList(page, undefined)
+  const list = new InboxList(page)
   list.start()
   await list.refresh()
   const change = async (next: InboxItem[]): Promise<void> => {

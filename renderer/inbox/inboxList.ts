@@ -6,7 +6,7 @@ import { type BrainPeer, isDisconnected } from '../base/rpc.ts'
 import { readUpTo } from '../base/stores/readUpTo.ts'
 import { Store } from '../base/stores/store.ts'
 import { keepEqual } from '../base/stores/unchanged.ts'
-import { type InboxFilter, kindsOf } from './filters.ts'
+import { type InboxFilter, kindsShown } from './filters.ts'
 
 const PAGE = 50
 const QUIET_MS = 250
@@ -33,16 +33,17 @@ export interface InboxState {
  */
 export class InboxList extends Store<InboxState> {
   readonly #peer: BrainPeer
-  readonly #filter: InboxFilter | undefined
+  #filter: InboxFilter | undefined
+  /** What is shown was chosen by another filter, or by none yet: the next answer takes its place. */
+  #isOutdated = true
   #over = new AbortController()
   #timer: number | undefined
   #reading: Promise<void> | undefined
   #again = false
 
-  constructor(peer: BrainPeer, filter: InboxFilter | undefined) {
+  constructor(peer: BrainPeer) {
     super({ items: [], news: [], counts: { approval: 0, memory: 0, provider: 0 }, loading: true, error: false, more: false })
     this.#peer = peer
-    this.#filter = filter
   }
 
   readonly start = (): (() => void) => {
@@ -57,6 +58,10 @@ export class InboxList extends Store<InboxState> {
       }),
       peer.on('approval.resolved', ({ id, ...ending }) =>
         this.#settle((item) => ('approval' in item && item.approval.id === id ? { ...item, approval: { ...item.approval, ...ending } } : undefined))),
+      peer.on('chat.notice', (notice) => {
+        if (notice.kind !== 'computer_handoff' || notice.status === 'pending') return
+        this.#settle((item) => (item.kind === 'computer_handoff' && item.notice.id === notice.id ? { ...item, notice } : undefined))
+      }),
       peer.on('chat.message', ({ message }) => {
         const pause = userQuestionPause(message)
         if (pause?.answer) this.#settle((item) => (item.kind === 'user_question' && item.message.id === message.id ? { ...item, message, pause } : undefined))
@@ -71,6 +76,14 @@ export class InboxList extends Store<InboxState> {
     }
   }
 
+  /** What the filter leaves is there at once, and the rest with the answer. */
+  readonly choose = (filter: InboxFilter | undefined): void => {
+    this.#filter = filter
+    this.#isOutdated = true
+    this.patch({ items: this.getSnapshot().items.filter(this.#isChosen), news: [], loading: true, error: false, more: false })
+    void this.refresh()
+  }
+
   /** Reads again as far as the person has come; what was asked for meanwhile is answered by one more reading. */
   readonly refresh = async (): Promise<void> => {
     this.#again = this.#reading !== undefined
@@ -82,13 +95,13 @@ export class InboxList extends Store<InboxState> {
   }
 
   readonly loadMore = async (): Promise<void> => {
-    const { items } = this.getSnapshot()
-    const last = items.at(-1)?.item.cursor
+    const filter = this.#filter
+    const last = this.getSnapshot().items.findLast(({ isOver }) => !isOver)?.item.cursor
     const { signal } = this.#over
     this.patch({ loading: true, error: false })
     try {
       const page = await this.#read(last, PAGE, signal)
-      if (signal.aborted) return
+      if (signal.aborted || filter !== this.#filter) return
       const known = new Set(this.getSnapshot().items.map(({ item }) => item.cursor))
       const added = page.filter(({ cursor }) => !known.has(cursor)).map((item) => ({ item, isOver: false }))
       this.patch({ items: [...this.getSnapshot().items, ...added], more: page.length === PAGE, loading: false })
@@ -102,27 +115,39 @@ export class InboxList extends Store<InboxState> {
     if (news.length > 0) this.patch({ items: [...news.map((item) => ({ item, isOver: false })), ...items], news: [] })
   }
 
-  #settle(change: (item: InboxItem) => InboxItem | undefined): void {
+  /** Shows what became of an item where it stands. */
+  readonly record = (item: InboxItem, isOver = true): void =>
+    this.#settle(({ cursor }) => (cursor === item.cursor ? item : undefined), isOver)
+
+  readonly forget = (cursor: string): void => {
+    this.patch({ items: this.getSnapshot().items.filter(({ item }) => item.cursor !== cursor) })
+  }
+
+  #settle(change: (item: InboxItem) => InboxItem | undefined, isOver = true): void {
     const items = this.getSnapshot().items.map((shown) => {
       const settled = change(shown.item)
-      return settled ? { item: settled, isOver: true } : shown
+      return settled ? { item: settled, isOver } : shown
     })
     this.patch({ items })
   }
 
+  readonly #isChosen = ({ item }: ShownItem): boolean => kindsShown(this.#filter).includes(item.kind)
+
   async #readAll(): Promise<void> {
     const { signal } = this.#over
+    const filter = this.#filter
     try {
       const length = Math.max(PAGE, this.getSnapshot().items.filter(({ isOver }) => !isOver).length)
       const [counts, listed] = await Promise.all([
         this.#peer.call('inbox.counts', {}, { signal }),
         readUpTo<InboxItem>(length, (last, limit) => this.#read(last?.cursor, limit, signal)),
       ])
-      if (signal.aborted) return
+      // Another choice reads for itself.
+      if (signal.aborted || filter !== this.#filter) return
       this.#take(listed, length)
       this.patch({ counts: keepEqual(this.getSnapshot().counts, counts), loading: false, error: false })
     } catch (error) {
-      if (!signal.aborted && !isDisconnected(error)) this.patch({ loading: false, error: true })
+      if (!signal.aborted && filter === this.#filter && !isDisconnected(error)) this.patch({ loading: false, error: true })
     }
   }
 
@@ -141,7 +166,12 @@ export class InboxList extends Store<InboxState> {
       return isWhole || (end !== undefined && compareCursors(cursor, end) < 0) ? { ...shown, isOver: true } : shown
     })
     const added = [...byCursor.values()]
-    if (items.length === 0) return this.patch({ items: added.map((item) => ({ item, isOver: false })), news: [], more: !isWhole })
+    if (this.#isOutdated || items.length === 0) {
+      this.#isOutdated = false
+      // What was answered here stays as its result, below what waits.
+      const results = kept.filter(({ item, isOver }) => isOver && !listed.some(({ cursor }) => cursor === item.cursor))
+      return this.patch({ items: [...listed.map((item) => ({ item, isOver: false })), ...results], news: [], more: !isWhole })
+    }
     const first = items[0]?.item.cursor ?? ''
     this.patch({
       items: kept.every((shown, index) => shown.item === items[index]?.item && shown.isOver === items[index]?.isOver) ? items : kept,
@@ -153,7 +183,7 @@ export class InboxList extends Store<InboxState> {
   async #read(before: string | undefined, limit: number, signal: AbortSignal): Promise<InboxItem[]> {
     const page = { limit, ...(before !== undefined && { before }) }
     if (!this.#filter) return this.#peer.call('inbox.list', page, { signal })
-    const lists = await Promise.all(kindsOf(this.#filter).map((kind) => this.#peer.call('inbox.list', { ...page, kind }, { signal })))
+    const lists = await Promise.all(kindsShown(this.#filter).map((kind) => this.#peer.call('inbox.list', { ...page, kind }, { signal })))
     return lists.flat().sort((one, other) => compareCursors(one.cursor, other.cursor)).slice(0, limit)
   }
 }

@@ -1,5 +1,4 @@
 import type { InboxItem } from '#contract/inbox/item.ts'
-import type { Language } from '#contract/text/language.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
 import type { IconName } from '../kit/Icon.tsx'
@@ -11,6 +10,13 @@ export const inboxMarks: Readonly<Record<InboxItem['kind'], { icon: IconName; to
   user_question: { icon: 'message', tone: 'violet' },
   group_plan: { icon: 'users', tone: 'teal' },
   group_plan_action: { icon: 'users', tone: 'teal' },
+  memory: { icon: 'user', tone: 'pink' },
+  connector_auth: { icon: 'link', tone: 'blue' },
+  provider: { icon: 'key', tone: 'violet' },
+  computer_handoff: { icon: 'hand', tone: 'pink' },
+  background_task: { icon: 'terminal', tone: 'green' },
+  personal_todo: { icon: 'check', tone: 'amber' },
+  routines_paused_away: { icon: 'clock', tone: 'orange' },
 }
 
 /** Who wants what, in one line. */
@@ -26,16 +32,19 @@ export function inboxTitle(item: InboxItem, t: Translator): string {
       return t('workspace.inboxPlan', { name: item.origin?.groupName ?? name })
     case 'group_plan_action':
       return t('workspace.inboxPlanAction', { name: item.origin?.groupName ?? name })
+    case 'memory':
+      return t('workspace.inboxMemory', { name })
+    case 'connector_auth':
+      return t('workspace.inboxConnector', { name: item.name })
+    case 'provider':
+      return t('workspace.inboxProvider', { name: item.providerId })
+    case 'computer_handoff':
+      return t('workspace.inboxHandoff', { name })
+    case 'background_task':
+      return item.health.subjectName ?? t(`workspace.backgroundTask.task.${item.health.task}`)
+    case 'personal_todo':
+      return item.todo.title
+    case 'routines_paused_away':
+      return t('routines.awayCard', { count: item.count })
   }
-}
-
-const MINUTE = 60_000
-
-/** Such as "3 hours ago", always with a number. */
-export function inboxAge(at: string, now: number, language: Language, t: Translator): string {
-  const minutes = Math.floor(Math.max(0, now - Date.parse(at)) / MINUTE)
-  if (minutes < 1) return t('workspace.inboxJustNow')
-  const format = new Intl.RelativeTimeFormat(language, { numeric: 'always' })
-  if (minutes < 60) return format.format(-minutes, 'minute')
-  return minutes < 1440 ? format.format(-Math.floor(minutes / 60), 'hour') : format.format(-Math.floor(minutes / 1440), 'day')
 }

@@ -1,13 +1,19 @@
 import { inboxCursor, type InboxKind, splitInboxCursor } from '#contract/inbox/cursor.ts'
-import { type InboxCounts, type InboxItem, InboxItemSchema, type InboxOrigin, type InboxPage } from '#contract/inbox/item.ts'
+import { type InboxCounts, type InboxItem, InboxItemSchema, type InboxPage } from '#contract/inbox/item.ts'
 
 import { defaultPageLimit } from '../base/page.ts'
 import { planActionInboxSource, planInboxSource } from '../plans/planInbox.ts'
 import type { Store } from '../store.ts'
+import { failureInboxSource } from '../failures/failureInboxSource.ts'
+import { handoffInboxSource } from '../notices/handoffInboxSource.ts'
+import { todoInboxSource } from '../todos/todoInboxSource.ts'
+import { inboxOrigin } from './origin.ts'
 import { approvalInboxSource, questionInboxSource } from './requestSources.ts'
 import type { InboxRow, InboxSource } from './source.ts'
 
-const sources: readonly InboxSource[] = [approvalInboxSource, questionInboxSource, planInboxSource, planActionInboxSource]
+const sources: readonly InboxSource[] = [
+  approvalInboxSource, questionInboxSource, planInboxSource, planActionInboxSource, handoffInboxSource, todoInboxSource, failureInboxSource,
+]
 const rows = sources.map(({ select }) => `SELECT kind, id, at, messageId FROM (${select})`).join(' UNION ALL ')
 
 /** Everything that waits for the person, wherever it is stored. */
@@ -60,30 +66,12 @@ export class InboxRepo {
   #item(row: InboxRow & { kind: InboxKind }, cursor: string): InboxItem | undefined {
     const source = sources.find(({ counts }) => row.kind in counts)
     try {
-      const item = InboxItemSchema.safeParse({ kind: row.kind, cursor, origin: this.#origin(row.messageId), ...source?.item(this.#store, row) })
+      const item = InboxItemSchema.safeParse({ kind: row.kind, cursor, origin: inboxOrigin(this.#store, row), ...source?.item(this.#store, row) })
       if (item.success) return item.data
     } catch {
       // Removed since it was selected, or never whole.
     }
     this.#store.passedOver(`inbox.${row.kind}`)
     return undefined
-  }
-
-  #origin(messageId: string): InboxOrigin {
-    const { topics, bots, groups, messages } = this.#store
-    const message = messages.get(messageId)
-    const topic = message && topics.get(message.conversationId)
-    const botId = message?.botId ?? topic?.botId ?? null
-    const groupId = topic?.groupId ?? null
-    return {
-      botId,
-      botName: (botId && bots.get(botId)?.name) || null,
-      groupId,
-      groupName: (groupId && groups.get(groupId)?.name) || null,
-      conversationId: topic?.id ?? null,
-      conversationKind: topic?.kind ?? null,
-      conversationTitle: topic?.title ?? null,
-      messageId: message?.id ?? null,
-    }
   }
 }

@@ -6,6 +6,7 @@ import type { Store } from '../store.ts'
 export interface InboxRow {
   id: string
   at: string
+  /** Empty for what came from no message. */
   messageId: string
 }
 
@@ -14,8 +15,8 @@ export interface InboxSource {
   /** Gives the columns `kind`, `id`, `at` and `messageId`. */
   select: string
   counts: { readonly [Kind in keyof InboxCounts]?: string }
-  /** What the item shows. It fails when that is gone. */
+  /** What the item shows, and its `origin` where no message tells it. It fails when that is gone. */
   item: (store: Store, row: InboxRow) => object
 }
 
-export type ItemOf<Kind extends InboxItem['kind']> = Omit<Extract<InboxItem, { kind: Kind }>, 'kind' | 'cursor' | 'origin'>
+export type ItemOf<Kind extends InboxItem['kind']> = Omit<Extract<InboxItem, { kind: Kind }>, 'kind' | 'cursor'>
