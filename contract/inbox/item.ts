@@ -9,6 +9,7 @@ import { UserQuestionPauseSchema } from '../execution/question.ts'
 import { GroupPlanCardSchema } from '../groups/planCard.ts'
 import { MemoryProposalSchema } from '../memory/proposal.ts'
 import { ComputerHandoffNoticeSchema } from '../notices/notice.ts'
+import { RoutineRunViewSchema } from '../routines/run.ts'
 import { PersonalTodoSchema } from '../todos/todo.ts'
 import { ConversationSchema } from '../topics/conversation.ts'
 import { BackgroundFailureSchema } from './backgroundFailure.ts'
@@ -83,6 +84,7 @@ export const InboxItemSchema = z.discriminatedUnion('kind', [
     conversationTitle: z.string().check(maxLength(200)).nullable(),
   }),
   z.strictObject({ kind: z.literal('background_task'), ...item, health: BackgroundFailureSchema }),
+  z.strictObject({ kind: z.literal('routine_missed'), ...item, run: RoutineRunViewSchema }),
   z.strictObject({ kind: z.literal('routines_paused_away'), ...item, count: z.int().positive(), at: datetime }),
 ])
 export type InboxItem = z.infer<typeof InboxItemSchema>

@@ -157,6 +157,7 @@ class SupervisedBrain implements BrainHost {
   #setState(state: BrainStatus, reason?: TerminalStartupReason): void {
     this.#state = state
     this.#options.onActiveRuns?.(state === 'ready' ? this.#activeRuns : 0)
+    if (state === 'ready') this.#options.onInbox?.()
     this.#options.onStatus?.(state, reason)
   }
 
@@ -185,6 +186,7 @@ class SupervisedBrain implements BrainHost {
       this.#activeRuns = count
       if (this.#ready?.epoch === epoch) this.#options.onActiveRuns?.(count)
     })
+    ports.mainPeer.on('inbox.changed', () => this.#options.onInbox?.())
     const launch: Launch = { epoch, child, ports, watchdog, use, forkedAt, startedAt: new Date().toISOString() }
     this.#current = launch
     onChild?.(child)

@@ -30,6 +30,8 @@ export interface BrainHostOptions extends HostSurroundings {
   readonly onReady?: () => void
   readonly onStartupProgress?: (phase: string) => void
   readonly onSettings?: (settings: Settings) => void
+  /** Something else may wait for the person, or there is a brain that can tell. */
+  readonly onInbox?: () => void
   /** How many runs go on; none while no brain is ready. */
   readonly onActiveRuns?: (count: number) => void
 }

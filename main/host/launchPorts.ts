@@ -13,6 +13,7 @@ import type { BrainHostOptions } from './brainHost.types.ts'
 const ownerEvents = {
   'settings.changed': Events['settings.changed'],
   'bots.changed': Events['bots.changed'],
+  'inbox.changed': Events['inbox.changed'],
   'runtime.activeRuns': Events['runtime.activeRuns'],
 } as const
 

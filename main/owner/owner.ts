@@ -1,3 +1,4 @@
+import { inboxTotal } from '#contract/inbox/total.ts'
 import { Methods } from '#contract/methods.ts'
 import type { Settings } from '#contract/settings/settings.ts'
 import type { BackgroundStatus, BrainStatus } from '#contract/wire/status.ts'
@@ -135,6 +136,10 @@ class BackgroundOwner implements ControlledOwner {
       signal: this.signal,
       attached: () => this.clients.attached > 0,
       broadcast: (message) => this.server.broadcast(message),
+      countInbox: async (signal) => {
+        const { host } = this.cycle
+        return host ? inboxTotal(await host.requirePeer().call('inbox.counts', undefined, { signal })) : 0
+      },
       quit: () => void this.#stop('tray_quit').catch(() => {}),
     })
     this.providerImport = new ProviderImportReview({ open: () => this.desktop.open(), logger })
@@ -159,6 +164,7 @@ class BackgroundOwner implements ControlledOwner {
         focusBot: (target) => this.desktop.navigate(target),
         business: this.server.port,
         onSettings: (settings) => this.#onSettings(settings),
+        onInbox: () => this.desktop.refreshInbox(),
         onActiveRuns: (count) => this.desktop.updateActiveRuns(count),
       },
       connected: () => this.clients.attached > 0,

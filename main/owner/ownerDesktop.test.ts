@@ -25,11 +25,12 @@ function setUp() {
     theme: { dark: false, source: 'system', onChange: new Emitter<void>().event },
     app: { locale: 'en' },
   } as unknown as Shell
-  const window = { attached: false }
+  const window = { attached: false, waiting: 0 }
   const broadcast = vi.fn()
   const quit = vi.fn()
   const desktop = new OwnerDesktop({
     shell, broadcast, quit,
+    countInbox: async () => window.waiting,
     dataDir: '/data', resourcesDir: '/resources', dev: true, originalEnv: {},
     logger: { info() {}, warn() {}, error() {} },
     state: new OwnerState('linux', { instance: '', version: '1' }),
@@ -68,5 +69,14 @@ test('quitting from the icon closes the windows, which then stop the owner; with
   desktop.navigate({ view: 'inbox' })
   expect(broadcast).toHaveBeenLastCalledWith({ kind: 'open' })
   expect([desktop.takeNavigation(), desktop.takeNavigation()]).toEqual([{ view: 'inbox' }, undefined])
+  desktop.dispose()
+})
+
+test('the icon tells how many things wait, and leads to them', async () => {
+  const { desktop, window, labels } = setUp()
+  desktop.applySettings(settings({}))
+  window.waiting = 3
+  desktop.refreshInbox()
+  await vi.waitFor(() => expect(labels()).toEqual([expect.arrayContaining(['3 waiting for you'])]), { timeout: 5000 })
   desktop.dispose()
 })

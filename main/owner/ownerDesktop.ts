@@ -28,6 +28,8 @@ export interface OwnerDesktopOptions {
   attached: () => boolean
   /** To all windows. */
   broadcast: (message: BackgroundWire) => void
+  /** How many things wait for the person. */
+  countInbox: (signal: AbortSignal) => Promise<number>
   quit: () => void
 }
 
@@ -84,6 +86,10 @@ export class OwnerDesktop {
     this.#shown?.tray.updateActiveRuns(count)
   }
 
+  refreshInbox(): void {
+    this.#shown?.tray.refreshInbox()
+  }
+
   /** To be called when the owner's state has changed, or a window has come or gone. */
   refresh(): void {
     if (this.#closed) return
@@ -121,7 +127,7 @@ export class OwnerDesktop {
   }
 
   #createTray(language: Language): Tray {
-    const { shell, resourcesDir, state, attached, broadcast, quit } = this.#options
+    const { shell, resourcesDir, state, attached, broadcast, countInbox, quit } = this.#options
     const tray = new Tray({
       shell,
       platform: process.platform,
@@ -129,6 +135,7 @@ export class OwnerDesktop {
       language,
       open: () => this.open(),
       show: (view) => this.navigate({ view }),
+      inbox: { count: countInbox },
       closeWindow: {
         available: () => attached() && state.effectiveExitBehavior === 'continue',
         run: () => broadcast({ kind: 'quit' }),

@@ -1,4 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
+import { inboxTotal } from '#contract/inbox/total.ts'
 import type { SidebarEntry } from '#contract/sidebar/sidebar.ts'
 import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 
@@ -91,9 +92,7 @@ class Binding {
   async #readInbox(): Promise<void> {
     const counts = await this.#peer.call('inbox.counts', undefined, { signal: this.#over.signal }).catch(() => undefined)
     if (!counts || this.#over.signal.aborted) return
-    // Drafts wait in their own place.
-    const { draft: _draft, ...waiting } = counts
-    this.#store.patch({ inboxCount: Object.values(waiting).reduce((sum, count) => sum + count, 0) })
+    this.#store.patch({ inboxCount: inboxTotal(counts) })
   }
 
   /** After whatever is being read already. */

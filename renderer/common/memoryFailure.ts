@@ -1,8 +1,7 @@
-const reasons = ['busy', 'network', 'no_model', 'local_only_no_model', 'auth_failed', 'configuration', 'budget_exhausted', 'draft_invalid', 'failed'] as const
-export type MemoryFailure = (typeof reasons)[number]
+import { type MemoryFailureReason, MemoryFailureReasonSchema } from '#contract/memory/maintenance.ts'
 
 /** Codes of other origin that come to the same for whoever reads them. */
-const sameAs: Readonly<Partial<Record<MemoryFailure, readonly string[]>>> = {
+const sameAs: Readonly<Partial<Record<MemoryFailureReason, readonly string[]>>> = {
   busy: ['provider_overloaded', 'rate_limited'],
   network: ['network_error', 'timeout', 'proxy_unavailable'],
   auth_failed: ['chatgpt_reconnect_required', 'proxy_auth_failed', 'proxy_credentials_unavailable'],
@@ -14,8 +13,8 @@ const sameAs: Readonly<Partial<Record<MemoryFailure, readonly string[]>>> = {
 }
 
 /** Why memories could not be kept, in as few words as there are things to do about it. */
-export const memoryFailureReason = (code: string): MemoryFailure =>
-  reasons.find((reason) => reason === code || sameAs[reason]?.includes(code)) ?? 'failed'
+export const memoryFailureReason = (code: string): MemoryFailureReason =>
+  MemoryFailureReasonSchema.options.find((reason) => reason === code || sameAs[reason]?.includes(code)) ?? 'failed'
 
-export const memoryFailureNeedsSettings = (reason: MemoryFailure): boolean =>
+export const memoryFailureNeedsSettings = (reason: MemoryFailureReason): boolean =>
   ['no_model', 'local_only_no_model', 'auth_failed', 'configuration'].includes(reason)

@@ -1,13 +1,19 @@
 import { useLayoutEffect, useRef } from 'react'
 
 import { ApprovalCard } from '../approvals/ApprovalCard.tsx'
+import { useRpc } from '../base/rpc.ts'
 import { Origin } from '../common/Origin.tsx'
 import { Card } from '../kit/Card.tsx'
 import { IconTile } from '../kit/IconTile.tsx'
 import { useTexts } from '../kit/texts.ts'
 import { QuestionCard } from '../questions/QuestionCard.tsx'
 import { PersonalTodoCard } from '../todos/PersonalTodoCard.tsx'
+import { AwayCard } from './cards/AwayCard.tsx'
+import { ConnectorCard } from './cards/ConnectorCard.tsx'
 import { FailureCard } from './cards/FailureCard.tsx'
+import { HandoffCard } from './cards/HandoffCard.tsx'
+import { MemoryCard } from './cards/MemoryCard.tsx'
+import { MissedRunCard } from './cards/MissedRunCard.tsx'
 import { ProviderCard } from './cards/ProviderCard.tsx'
 import styles from './Inbox.module.css'
 import type { InboxList, ShownItem } from './inboxList.ts'
@@ -49,6 +55,7 @@ export function InboxCard({ item, isOver, list, settles }: InboxCardProps) {
 
 function Body({ item, isOver, list }: Omit<InboxCardProps, 'settles'>) {
   const { t } = useTexts()
+  const { peer } = useRpc()
   const { refresh } = list
   const gone = <p role="status" className={styles['quiet']}>{t('workspace.inboxGone')}</p>
   switch (item.kind) {
@@ -72,7 +79,27 @@ function Body({ item, isOver, list }: Omit<InboxCardProps, 'settles'>) {
       return isOver ? gone : <FailureCard health={item.health} />
     case 'provider':
       return <ProviderCard isConnected={isOver} />
-    default:
+    case 'memory':
+      if (isOver && item.proposal.status === 'pending') return gone
+      return peer && <MemoryCard item={item} peer={peer} list={list} />
+    case 'computer_handoff':
+      return isOver && item.notice.status === 'pending' ? gone : <HandoffCard notice={item.notice} />
+    case 'routine_missed':
+      return (
+        <MissedRunCard
+          run={item.run}
+          settled={(run) => {
+            list.record({ ...item, run })
+            return refresh()
+          }}
+        />
+      )
+    case 'routines_paused_away':
+      return <AwayCard refresh={refresh} />
+    case 'connector_auth':
+      return isOver ? gone : <ConnectorCard />
+    case 'group_plan':
+    case 'group_plan_action':
       return isOver ? gone : null
   }
 }

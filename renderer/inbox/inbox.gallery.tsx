@@ -2,8 +2,8 @@ import { useState } from 'react'
 
 import type { Approval } from '#contract/approvals/approval.ts'
 import { Events } from '#contract/events.ts'
-import { inboxCursor } from '#contract/inbox/cursor.ts'
-import type { InboxItem } from '#contract/inbox/item.ts'
+import { inboxCursor, type InboxKind } from '#contract/inbox/cursor.ts'
+import type { InboxCounts, InboxItem } from '#contract/inbox/item.ts'
 import { Methods } from '#contract/methods.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
@@ -25,9 +25,14 @@ const source = { getSnapshot: () => workspace, subscribe: () => () => {}, refres
 function InboxOf({ waiting }: { waiting: readonly InboxItem[] }) {
   const [peer] = useState(() => {
     const [page, brain] = connectedPeers(Methods, Events)
-    const count = (kind: InboxItem['kind']): number => waiting.filter((item) => item.kind === kind).length
-    brain.handle('inbox.counts', () => ({ approval: count('approval'), memory: 0, provider: 0, user_question: count('user_question') }))
-    brain.handle('inbox.list', ({ kind }) => waiting.filter((item) => kind === undefined || item.kind === kind))
+    const counts: InboxCounts = { approval: 0, memory: 0, provider: 0 }
+    for (const { kind } of waiting) counts[kind] = (counts[kind] ?? 0) + 1
+    brain.handle('inbox.counts', () => counts)
+    brain.handle('inbox.list', ({ kind, before, limit = 50 }) => {
+      const from = waiting.findIndex(({ cursor }) => cursor === before) + 1
+      return waiting.slice(from).filter((item) => kind === undefined || item.kind === kind).slice(0, limit)
+    })
+    brain.handle('memory.list', () => [])
     return page
   })
   return (
@@ -78,4 +83,49 @@ export function FullInbox() {
       ]}
     />
   )
+}
+
+/** One of each kind that comes from no conversation or from the computer itself. */
+export function InboxKinds() {
+  const say = useWords()
+  const [now] = useState(Date.now)
+  const at = (hours: number): string => new Date(now - hours * 3_600_000).toISOString()
+  const own = { id, botId: id, createdAt: at(1) }
+  const nobody = { queuedAt: null, queueExpiresAt: null, startedAt: null, finishedAt: null, activeSince: null, waitingSince: null, waitExpiresAt: null }
+  const since = <Kind extends InboxKind>(kind: Kind, hours: number) => ({ kind, cursor: inboxCursor(at(hours), kind, id) })
+  const items: InboxItem[] = [
+    { ...since('personal_todo', 1), todo: { id, title: say('给牙医打电话', 'Call the dentist'), dueAt: '2026-03-04', status: 'open', sticker: 'phone', color: 'sky', sourceBotId: null, sourceConversationId: null, createdAt: at(1), updatedAt: at(1) } },
+    { ...since('memory', 2), conversationId: null, conversationKind: null, proposal: { ...own, text: say('喜欢早上开会。', 'Prefers meetings in the morning.'), category: 'about_you', messageId: null, action: 'add', memoryId: null, resolvedMemoryId: null, status: 'pending' } },
+    { ...since('connector_auth', 3), connectorId: id, name: 'Calendar', reason: null },
+    { ...since('provider', 4), providerId: 'example', state: 'reauthRequired' },
+    {
+      ...since('computer_handoff', 5), conversationKind: 'dm', conversationTitle: null,
+      notice: { ...own, kind: 'computer_handoff', conversationId: id, runId: id, tool: 'click', app: { id: 'notes', name: 'Notes' }, code: 'needs_foreground', message: 'window_covered', platform: 'linux', status: 'pending', expiresAt: at(-1) },
+    },
+    { ...since('background_task', 6), health: { task: 'memory_extraction', subject: '', reasonCode: 'no_model', streak: 4, firstFailedAt: at(9), lastFailedAt: at(1) } },
+    {
+      ...since('routine_missed', 7),
+      run: { ...own, ...nobody, routineId: id, triggerId: null, reason: 'cron', scheduledFor: at(2), maxDurationMin: 30, status: 'missed', runId: null, conversationId: null, triggerMessageId: null, errorCode: null, summary: null, allowedOps: [], activeMs: 0, waitingMs: 0 },
+    },
+    { ...since('routines_paused_away', 8), count: 3, at: at(1) },
+  ]
+  return <InboxOf waiting={items} />
+}
+
+/** More than anybody answers in a day. */
+export function InboxOfHundreds() {
+  const [now] = useState(Date.now)
+  const waiting = Array.from({ length: 500 }, (_, index): InboxItem => {
+    const createdAt = new Date(now - index * 60_000).toISOString()
+    const own = `00000000-0000-4000-8000-${String(index).padStart(12, '0')}`
+    return {
+      kind: 'approval', cursor: inboxCursor(createdAt, 'approval', own), conversationId: id, conversationKind: 'dm',
+      approval: {
+        id: own, botId: id, runId: id, messageId: id, conversationId: id, toolCallId: 'call', category: 'run_command', risk: 'normal', title: 'Run a command',
+        command: `npm test -- ${index}`, facts: [{ kind: 'program', value: 'npm' }], canRemember: true, isolation: { available: true }, status: 'pending',
+        remembered: false, expiresAt: new Date(now + 3_600_000).toISOString(), createdAt, resolvedAt: null,
+      },
+    }
+  })
+  return <InboxOf waiting={waiting} />
 }

@@ -16,6 +16,7 @@ export const inboxMarks: Readonly<Record<InboxItem['kind'], { icon: IconName; to
   computer_handoff: { icon: 'hand', tone: 'pink' },
   background_task: { icon: 'terminal', tone: 'green' },
   personal_todo: { icon: 'check', tone: 'amber' },
+  routine_missed: { icon: 'clock', tone: 'orange' },
   routines_paused_away: { icon: 'clock', tone: 'orange' },
 }
 
@@ -44,6 +45,8 @@ export function inboxTitle(item: InboxItem, t: Translator): string {
       return item.health.subjectName ?? t(`workspace.backgroundTask.task.${item.health.task}`)
     case 'personal_todo':
       return item.todo.title
+    case 'routine_missed':
+      return t('routines.missedCard')
     case 'routines_paused_away':
       return t('routines.awayCard', { count: item.count })
   }

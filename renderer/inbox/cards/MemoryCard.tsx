@@ -1,0 +1,45 @@
+import type { InboxItem } from '#contract/inbox/item.ts'
+
+import { useNavigation } from '../../base/navigation.ts'
+import type { BrainPeer } from '../../base/rpc.ts'
+import { useWorkspaceSource } from '../../base/workspace.ts'
+import { useAction } from '../../common/useAction.ts'
+import { Button } from '../../kit/Button.tsx'
+import { useT } from '../../kit/texts.ts'
+import { MemoryProposalReview } from '../../memory/MemoryProposalReview.tsx'
+import type { InboxList } from '../inboxList.ts'
+import { useMemoryTargets } from '../memoryTargets.ts'
+import styles from './card.module.css'
+
+type MemoryItem = Extract<InboxItem, { kind: 'memory' }>
+
+/** What a Bot would like to remember, and what became of that. */
+export function MemoryCard({ item, list, peer }: { item: MemoryItem; peer: BrainPeer; list: Pick<InboxList, 'record' | 'refresh'> }) {
+  const t = useT()
+  const { openBotPanel } = useNavigation()
+  const workspace = useWorkspaceSource()
+  const { busy, error, run } = useAction()
+  const { proposal, conversationId } = item
+  const { memories, loading, retry } = useMemoryTargets(peer, proposal)
+  if (proposal.status !== 'pending') {
+    return <p role="status" className={styles['lines']}>{t(proposal.status === 'accepted' ? `workspace.memoryApplied.${proposal.action}` : 'workspace.memoryRejected')}</p>
+  }
+  const resolve = (accept: boolean): void =>
+    void run(async (signal) => {
+      const { proposal: resolved } = await peer.call('memory.resolve', { proposalId: proposal.id, accept }, { signal })
+      if (resolved.id !== proposal.id || resolved.botId !== proposal.botId) return
+      list.record({ ...item, proposal: resolved })
+      await Promise.all([list.refresh(), workspace.refresh()])
+    })
+  return (
+    <>
+      <MemoryProposalReview proposal={proposal} memories={memories} loading={loading} busy={busy} resolve={resolve} retry={retry} />
+      {!conversationId && (
+        <div className={styles['actions']}>
+          <Button variant="ghost" disabled={busy} onClick={() => openBotPanel(proposal.botId, 'memory')}>{t('workspace.memoryPanel')}</Button>
+        </div>
+      )}
+      {error && <p role="alert" className={styles['error']}>{t(error === 'workspace.createUncertain' ? 'workspace.actionUncertain' : error)}</p>}
+    </>
+  )
+}
