@@ -84,3 +84,43 @@ test('what the person types into a todo stays while Bots ask and the todo itself
   await expect.element(page.getByRole('button', { name: 'Open 0', includeHidden: true })).toBeInTheDocument()
   await expect.element(page.getByRole('textbox', { name: 'What to do' })).toHaveValue('Call the other bank')
 })
+
+function question(prompt: string, hour: number): Extract<InboxItem, { kind: 'user_question' }> {
+  const createdAt = new Date(Date.UTC(2026, 2, 4, hour)).toISOString()
+  const id = crypto.randomUUID()
+  return {
+    kind: 'user_question', cursor: inboxCursor(createdAt, 'user_question', id),
+    message: { id, conversationId: topicId, role: 'assistant', content: '', status: 'done', runId: topicId, errorCode: null, usage: null, createdAt, updatedAt: createdAt },
+    pause: {
+      reason: 'needs_user', summary: '',
+      question: { prompt, options: ['Blue', 'Green'].map((label) => ({ id: label, label, description: label })), recommendedId: 'Blue' },
+    },
+  }
+}
+
+test('while Bots work and ask, the 60th item keeps its place and what is typed into it', async () => {
+  const sixtieth = question('Which colour?', 30)
+  let waiting: InboxItem[] = [...Array.from({ length: 59 }, (_, index) => asks(`old ${index}`, 90 - index)), sixtieth, ...Array.from({ length: 20 }, (_, index) => asks(`older ${index}`, 20 - index))]
+  const { brain } = await showApp({}, (starting) => {
+    starting.handle('inbox.counts', () => ({ approval: waiting.length - 1, memory: 0, provider: 0, user_question: 1 }))
+    starting.handle('inbox.list', ({ before, limit = 50 }) => {
+      const from = waiting.findIndex(({ cursor }) => cursor === before) + 1
+      return waiting.slice(from, from + limit)
+    })
+  })
+  await expect.element(page.getByRole('textbox')).toBeVisible()
+  brain.emit('ui.navigate', { view: 'inbox' })
+  await page.getByRole('button', { name: 'Show more' }).click()
+  const answer = page.getByRole('textbox', { name: 'Write your own answer' })
+  await answer.click()
+  const { top } = answer.element().getBoundingClientRect()
+  for (const [index, word] of ['Something', ' between', ' both'].entries()) {
+    await userEvent.keyboard(word)
+    // One Bot asks anew, and what another one asked is settled elsewhere.
+    waiting = [asks(`new ${index}`, 100 + index), ...waiting.filter((item) => item === sixtieth || !('approval' in item) || item.approval.command !== `old ${index}`)]
+    brain.emit('inbox.changed', {})
+    await expect.element(page.getByRole('button', { name: `Show ${index + 1} new` })).toBeVisible()
+  }
+  await expect.element(answer).toHaveValue('Something between both')
+  expect(answer.element().getBoundingClientRect().top).toBe(top)
+})
