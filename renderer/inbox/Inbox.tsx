@@ -94,7 +94,7 @@ function Pending({ list, filter }: { list: InboxList; filter: InboxFilter | unde
         </div>
       )}
       <ul {...holder} className={styles['cards']}>
-        {items.map((shown) => <InboxCard key={shown.item.cursor} {...shown} list={list} settles={!isHeld} />)}
+        {items.map((shown) => <InboxCard key={shown.item.cursor} {...shown} list={list} settles={!isHeld || !shown.isOver} />)}
       </ul>
       {more && <Button variant="secondary" loading={loading} className={styles['more']} onClick={() => void list.loadMore()}>{t('workspace.more')}</Button>}
     </>

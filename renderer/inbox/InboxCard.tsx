@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { memo, useLayoutEffect, useRef } from 'react'
 
 import { ApprovalCard } from '../approvals/ApprovalCard.tsx'
 import { useRpc } from '../base/rpc.ts'
@@ -25,7 +25,8 @@ export interface InboxCardProps extends ShownItem {
   settles: boolean
 }
 
-export function InboxCard({ item, isOver, list, settles }: InboxCardProps) {
+/** One of hundreds, of which as a rule one has changed. */
+export const InboxCard = memo(function InboxCard({ item, isOver, list, settles }: InboxCardProps) {
   const { t } = useTexts()
   const card = useRef<HTMLLIElement>(null)
   const height = useRef(0)
@@ -51,7 +52,7 @@ export function InboxCard({ item, isOver, list, settles }: InboxCardProps) {
       </Card>
     </li>
   )
-}
+})
 
 function Body({ item, isOver, list }: Omit<InboxCardProps, 'settles'>) {
   const { t } = useTexts()
