@@ -34,10 +34,14 @@ function Views({ peer }: { peer: BrainPeer }) {
     setFilter(next)
     list.choose(next)
   }
-  const filters = inboxFilters.filter((each) => each === filter || inboxCount(counts, each) > 0)
-  const options = [undefined, ...filters].map((each) => ({ value: each ?? ('all' as const), label: `${t(labels[each ?? 'all'])} ${inboxCount(counts, each)}` }))
+  const isEmpty = useStore(list, ({ items }) => items.length === 0) && inboxCount(counts) === 0
+  // All of them all the time: none moves when the first thing of another kind arrives.
+  const options = [undefined, ...inboxFilters].map((each) => {
+    const count = inboxCount(counts, each)
+    return { value: each ?? ('all' as const), label: `${t(labels[each ?? 'all'])} ${count}`, disabled: each !== undefined && each !== filter && count === 0 }
+  })
   return (
-    <main className={styles['screen']} data-view={view}>
+    <main className={styles['screen']}>
       <header className={styles['header']}>
         <h1>{t('workspace.inbox')}</h1>
         <Tabs
@@ -49,7 +53,7 @@ function Views({ peer }: { peer: BrainPeer }) {
           value={view}
           onValueChange={setView}
         />
-        {view === 'pending' && (filters.length > 1 || filter) && (
+        {view === 'pending' && !isEmpty && (
           <div className={styles['filters']}>
             <SegmentedControl
               label={t('workspace.inboxKinds')}
