@@ -9,6 +9,8 @@ import { UserQuestionPauseSchema } from '../execution/question.ts'
 import { GroupPlanCardSchema } from '../groups/planCard.ts'
 import { MemoryProposalSchema } from '../memory/proposal.ts'
 import { ComputerHandoffNoticeSchema } from '../notices/notice.ts'
+import { RoutineProposalSchema } from '../routines/proposal.ts'
+import { RoutineSchema } from '../routines/routine.ts'
 import { RoutineRunViewSchema } from '../routines/run.ts'
 import { PersonalTodoSchema } from '../todos/todo.ts'
 import { ConversationSchema } from '../topics/conversation.ts'
@@ -84,6 +86,8 @@ export const InboxItemSchema = z.discriminatedUnion('kind', [
     conversationTitle: z.string().check(maxLength(200)).nullable(),
   }),
   z.strictObject({ kind: z.literal('background_task'), ...item, health: BackgroundFailureSchema }),
+  z.strictObject({ kind: z.literal('routine_trigger_error'), ...item, routine: RoutineSchema }),
+  z.strictObject({ kind: z.literal('routine_proposal'), ...item, proposal: RoutineProposalSchema, conversationId: IdSchema.nullable() }),
   z.strictObject({ kind: z.literal('routine_missed'), ...item, run: RoutineRunViewSchema }),
   z.strictObject({ kind: z.literal('routines_paused_away'), ...item, count: z.int().positive(), at: datetime }),
 ])

@@ -7,6 +7,7 @@ export const changesInbox: ReadonlySet<Name<Events>> = new Set<Name<Events>>([
   'approval.resolved',
   'bots.changed',
   'chat.done',
+  'chat.notice',
   'drafts.changed',
   'execution.question.answered',
 ])

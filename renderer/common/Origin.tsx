@@ -16,10 +16,11 @@ export interface OriginProps {
   at: string
   /** What has no origin was written by the person, and not by the application. */
   isOwn?: boolean
+  note?: string | undefined
 }
 
 /** Where something comes from, and the way there. */
-export function Origin({ origin, at, isOwn = false }: OriginProps) {
+export function Origin({ origin, at, isOwn = false, note }: OriginProps) {
   const { language, t } = useTexts()
   const bot = useWorkspace(({ bots }) => bots.find(({ id }) => id === origin?.botId))
   const { busy, error, open } = useOpenOrigin(origin)
@@ -34,6 +35,7 @@ export function Origin({ origin, at, isOwn = false }: OriginProps) {
         <strong>{[origin?.groupName, name].filter(Boolean).join(' · ')}</strong>
         <span>{origin?.conversationId ? origin.conversationTitle || t('workspace.inboxUntitled') : t(place)}</span>
         <time dateTime={at}>{inboxAge(at, language, t('workspace.inboxJustNow'), now)}</time>
+        {note && <em>{note}</em>}
       </p>
       {origin?.conversationId && <Button variant="ghost" loading={busy} onClick={open}>{t('workspace.inboxOpenChat')}</Button>}
       {error && <p role="alert" className={styles['error']}>{t(error)}</p>}

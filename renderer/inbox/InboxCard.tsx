@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useRef } from 'react'
+import { memo, useLayoutEffect, useRef, useState } from 'react'
 
 import { ApprovalCard } from '../approvals/ApprovalCard.tsx'
 import { useRpc } from '../base/rpc.ts'
@@ -15,9 +15,13 @@ import { HandoffCard } from './cards/HandoffCard.tsx'
 import { MemoryCard } from './cards/MemoryCard.tsx'
 import { MissedRunCard } from './cards/MissedRunCard.tsx'
 import { ProviderCard } from './cards/ProviderCard.tsx'
+import { RoutineProposalCard } from './cards/RoutineProposalCard.tsx'
+import { TriggerErrorCard } from './cards/TriggerErrorCard.tsx'
 import styles from './Inbox.module.css'
 import type { InboxList, ShownItem } from './inboxList.ts'
 import { inboxMarks, inboxTitle } from './itemText.ts'
+
+const OLD_MS = 3 * 86_400_000
 
 export interface InboxCardProps extends ShownItem {
   list: Pick<InboxList, 'refresh' | 'record' | 'forget'>
@@ -30,6 +34,7 @@ export const InboxCard = memo(function InboxCard({ item, isOver, list, settles }
   const { t } = useTexts()
   const card = useRef<HTMLLIElement>(null)
   const height = useRef(0)
+  const [openedAt] = useState(Date.now)
   const { icon, tone } = inboxMarks[item.kind]
   // What follows stays under the pointer when this one has been answered.
   useLayoutEffect(() => {
@@ -38,6 +43,7 @@ export const InboxCard = memo(function InboxCard({ item, isOver, list, settles }
     card.current.style.minHeight = isOver && !settles ? `${height.current}px` : ''
   })
   const isTodo = item.kind === 'personal_todo'
+  const isOld = item.kind === 'user_question' && !item.pause.answer && openedAt - Date.parse(item.message.createdAt) > OLD_MS
   return (
     <li ref={card} className={styles['item']}>
       <Card className={styles['card']} data-over={isOver || undefined} data-kind={item.kind}>
@@ -48,7 +54,7 @@ export const InboxCard = memo(function InboxCard({ item, isOver, list, settles }
           </header>
         )}
         <Body item={item} isOver={isOver} list={list} />
-        <Origin origin={item.origin} at={item.cursor.slice(0, item.cursor.indexOf('|'))} isOwn={isTodo} />
+        <Origin origin={item.origin} at={item.cursor.slice(0, item.cursor.indexOf('|'))} isOwn={isTodo} note={isOld ? t('workspace.inboxOldQuestion') : undefined} />
       </Card>
     </li>
   )
@@ -79,12 +85,25 @@ function Body({ item, isOver, list }: Omit<InboxCardProps, 'settles'>) {
     case 'background_task':
       return isOver ? gone : <FailureCard health={item.health} />
     case 'provider':
-      return <ProviderCard isConnected={isOver} />
+      return isOver ? gone : <ProviderCard />
     case 'memory':
       if (isOver && item.proposal.status === 'pending') return gone
       return peer && <MemoryCard item={item} peer={peer} list={list} />
     case 'computer_handoff':
       return isOver && item.notice.status === 'pending' ? gone : <HandoffCard notice={item.notice} />
+    case 'routine_trigger_error':
+      return isOver ? gone : <TriggerErrorCard />
+    case 'routine_proposal':
+      if (isOver && item.proposal.status === 'open') return gone
+      return (
+        <RoutineProposalCard
+          proposal={item.proposal}
+          settled={(proposal) => {
+            list.record({ ...item, proposal })
+            return refresh()
+          }}
+        />
+      )
     case 'routine_missed':
       return (
         <MissedRunCard

@@ -108,6 +108,13 @@ export function InboxKinds() {
       run: { ...own, ...nobody, routineId: id, triggerId: null, reason: 'cron', scheduledFor: at(2), maxDurationMin: 30, status: 'missed', runId: null, conversationId: null, triggerMessageId: null, errorCode: null, summary: null, allowedOps: [], activeMs: 0, waitingMs: 0 },
     },
     { ...since('routines_paused_away', 8), count: 3, at: at(1) },
+    {
+      ...since('routine_proposal', 9), conversationId: null,
+      proposal: {
+        ...own, messageId: null, status: 'open', resolvedRoutineId: null, dedupeKey: 'a', resolvedAt: null,
+        payload: { draft: { name: say('晨报', 'Morning report'), instructions: say('每天早上总结新邮件。', 'Sum up new mail every morning.') }, missingFields: [], blockedPreauth: [] },
+      },
+    },
   ]
   return <InboxOf waiting={items} />
 }

@@ -16,6 +16,8 @@ export const inboxMarks: Readonly<Record<InboxItem['kind'], { icon: IconName; to
   computer_handoff: { icon: 'hand', tone: 'pink' },
   background_task: { icon: 'terminal', tone: 'green' },
   personal_todo: { icon: 'check', tone: 'amber' },
+  routine_trigger_error: { icon: 'warning', tone: 'red' },
+  routine_proposal: { icon: 'clock', tone: 'orange' },
   routine_missed: { icon: 'clock', tone: 'orange' },
   routines_paused_away: { icon: 'clock', tone: 'orange' },
 }
@@ -45,6 +47,10 @@ export function inboxTitle(item: InboxItem, t: Translator): string {
       return item.health.subjectName ?? t(`workspace.backgroundTask.task.${item.health.task}`)
     case 'personal_todo':
       return item.todo.title
+    case 'routine_trigger_error':
+      return t('routines.triggerErrorCard', { name: item.routine.name })
+    case 'routine_proposal':
+      return t('routines.proposal.card', { name })
     case 'routine_missed':
       return t('routines.missedCard')
     case 'routines_paused_away':
