@@ -71,7 +71,9 @@ export function PersonalTodoEditor({ todo, initialDate = '', close, saved }: Per
           value={title}
           required
           maxLength={500}
-          disabled={isLocked}
+          disabled={busy}
+          // The words can still be copied.
+          readOnly={isUncertain}
           onChange={({ target }) => setTitle(target.value)}
         />
         <div className={styles['days']}>

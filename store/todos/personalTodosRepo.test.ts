@@ -25,6 +25,8 @@ test('what is due first comes first, page by page, also when the last one of a p
   store.personalTodos.delete(early)
   expect(list({ before: early, limit: 2 })).toEqual(['All week', 'Late'])
   expect(list({ from: '2026-03-07', to: '2026-03-08' })).toEqual(['All week'])
+  store.database.run("UPDATE personal_todos SET color = 'unknown' WHERE title = 'All week'")
+  expect(list({ limit: 2 })).toEqual(['Late', 'Some day'])
   expect([store.personalTodos.undatedCount(), store.personalTodos.counts()]).toEqual([1, { open: 3, done: 0 }])
 })
 

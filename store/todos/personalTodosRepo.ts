@@ -69,10 +69,14 @@ export class PersonalTodosRepo {
       before ?? null,
       limit,
     )
-    return rows.flatMap(({ messageId, ...row }) => {
+    const todos = rows.flatMap(({ messageId, ...row }) => {
       const todo = this.#read(row)
       return todo ? { ...todo, origin: originOf(this.#store, todo, messageId) } : []
     })
+    const last = rows.at(-1)?.id
+    // A short page is the last one, so what can't be read leaves no gap.
+    const isShort = typeof last === 'string' && rows.length === limit && todos.length < limit
+    return isShort ? [...todos, ...this.list({ status, from, to, before: last, limit: limit - todos.length })] : todos
   }
 
   counts(): Record<TodoStatus, number> {
