@@ -7,6 +7,8 @@ import type { ModelInfo } from '#contract/providers/model.ts'
 import { useStore } from '../base/stores/store.ts'
 import { useComposerDrafts } from '../common/composerDrafts.ts'
 import { Composer } from '../composer/Composer.tsx'
+import { ExecutionPanel } from '../execution/ExecutionPanel.tsx'
+import type { TopicExecution } from '../execution/topicExecution.ts'
 import { Button } from '../kit/Button.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { useT } from '../kit/texts.ts'
@@ -18,7 +20,9 @@ import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
 import type { ChatFolders } from './folders/useChatFolders.ts'
 import { requestErrorText } from './requestErrorText.ts'
 import type { Chat } from './session/useChat.ts'
+import { useModeControl } from './useModeControl.ts'
 import { useRetryDraft } from './useRetryDraft.ts'
+import { useSuggestedReply } from './useSuggestedReply.ts'
 
 export interface ComposerAreaProps {
   bot: Bot
@@ -30,13 +34,16 @@ export interface ComposerAreaProps {
   isWaiting: boolean
   /** What a new topic will work in. */
   folders?: ChatFolders | undefined
+  execution: TopicExecution | undefined
+  /** Shows all of what the Bot is at. */
+  onOpenTasks: () => void
 }
 
 /** An agent can't take anything in the middle of its turn, and a picture is made in one go. */
 const LATER: readonly ChatAdditionMode[] = ['followUp']
 
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, execution, onOpenTasks }: ComposerAreaProps) {
   const { source, controller } = chat
   const t = useT()
   const drafts = useComposerDrafts()
@@ -55,10 +62,12 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders }
     return source.subscribe(settle)
   }, [drafts, draftKey, source])
 
+  const mode = useModeControl(chat, execution)
+  const nextReply = useSuggestedReply(source, execution)
   const takesLater = bot.kind === 'agent' || bot.category === 'image'
-  const send = async (mode: ChatAdditionMode = takesLater ? 'followUp' : 'steer'): Promise<void> => {
+  const send = async (addition: ChatAdditionMode = takesLater ? 'followUp' : 'steer'): Promise<void> => {
     const outgoing = drafts.take(draftKey)
-    if (!(await controller?.send(outgoing, isWaiting || bot.category === 'image' ? 'queue' : mode))) drafts.giveBack(draftKey, outgoing)
+    if (!(await controller?.send(outgoing, isWaiting || bot.category === 'image' ? 'queue' : addition))) drafts.giveBack(draftKey, outgoing)
   }
   const model = topic?.modelOverride ?? { provider: bot.modelProvider, id: bot.modelId }
   const known = models.find(({ provider, id }) => provider === model.provider && id === model.id)
@@ -79,12 +88,12 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders }
           <Button variant="ghost" onClick={readRetryDraft}>{t('common.retry')}</Button>
         </div>
       )}
+      {execution && topic !== null && <ExecutionPanel execution={execution} onOpen={onOpenTasks} />}
       {topic === null ? (
         <p className={styles['locked']}>{t('chat.topicUnavailable')}</p>
       ) : (
         <Composer
           name={bot.name}
-          bot={bot}
           draftKey={draftKey}
           conversation={source}
           // Of a model that nobody knows the provider decides.
@@ -92,7 +101,9 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders }
           running={runId !== undefined}
           additionModes={takesLater ? LATER : undefined}
           ready={controller !== undefined}
-          onSend={(mode) => void send(mode)}
+          mode={bot.category === 'image' ? undefined : mode}
+          nextReply={nextReply}
+          onSend={(addition) => void send(addition)}
           onStop={() => void controller?.abort()}
           controls={folders?.model && <NewTopicFolders model={folders.model} inherit={folders.inherit} />}
         />

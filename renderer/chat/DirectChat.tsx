@@ -118,6 +118,8 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                   models={catalog.models}
                   isWaiting={isWaiting}
                   folders={isNew ? folders : undefined}
+                  execution={execution}
+                  onOpenTasks={() => pane.show('tasks')}
                 />
               </MessageActionsProvider>
             </div>

@@ -106,3 +106,20 @@ test('what was sent too early goes out by itself, unless the person writes on', 
     expect(onSend).toHaveBeenCalledTimes(times)
   }
 })
+
+test('Tab takes what could be said next, and typing or Escape drops it until there is something new', async () => {
+  const { field, input, change } = await write({ nextReply: { id: 'one', key: 'nextReply.continue' } })
+  const offer = page.getByRole('button', { name: 'Use “Go on with the plan”' })
+  await expect.element(offer).toBeVisible()
+  await field.click()
+  await userEvent.keyboard('{Tab}')
+  expect([input.value, input.selectionStart, document.activeElement]).toEqual(['Go on with the plan', 19, input])
+  await field.clear()
+  await expect.element(offer).not.toBeInTheDocument()
+  await change({ nextReply: { id: 'two', key: 'nextReply.continue' } })
+  await expect.element(offer).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(offer).not.toBeInTheDocument()
+  await change({ nextReply: { id: 'three', key: 'nextReply.continue' }, running: true })
+  await expect.element(offer).not.toBeInTheDocument()
+})

@@ -1,6 +1,5 @@
 import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
 
@@ -19,15 +18,17 @@ import { useAttachments } from './attachments/useAttachments.ts'
 import styles from './Composer.module.css'
 import { shouldSend } from './history/inputHistory.ts'
 import { useInputHistory } from './history/useInputHistory.ts'
+import { type ModeControl, ModeSwitch } from './mode/ModeSwitch.tsx'
 import { SendOptions } from './SendOptions.tsx'
 import { RunStatusNotice } from './status/RunStatusNotice.tsx'
+import type { NextReply } from './suggestion/nextReply.ts'
+import { NextReplyField } from './suggestion/NextReplyField.tsx'
+import { useNextReply } from './suggestion/useNextReply.ts'
 
 export interface ComposerProps {
   name: string
   /** Under which `composerDrafts` keeps the text, the files and the quoted message. */
   draftKey: string
-  /** Whose commands a slash offers. */
-  bot?: Bot | undefined
   /** What was said so far: it changes with every piece of a reply, so the composer looks into it only when it needs to. */
   conversation: Readable<{ messages: readonly Message[]; conversationId?: string | undefined }>
   /** The model can look at pictures. */
@@ -38,8 +39,10 @@ export interface ComposerProps {
   additionModes?: readonly ChatAdditionMode[] | undefined
   /** A message can be taken. Until then writing goes on, and only sending waits. */
   ready: boolean
-  /** The Bot only plans, and changes nothing. */
-  planOnly?: boolean | undefined
+  /** Whether the Bot acts or only plans, where that can be chosen. */
+  mode?: ModeControl | undefined
+  /** What the person could want to say next. */
+  nextReply?: NextReply | undefined
   /** Sends the draft; without a mode as the conversation does by itself. */
   onSend: (mode?: ChatAdditionMode) => void
   onStop: () => void
@@ -53,7 +56,7 @@ const BOTH: readonly ChatAdditionMode[] = ['steer', 'followUp']
 
 /** Where a message is written, to one Bot or to many. */
 export function Composer({
-  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, onSend, onStop, onOrganize, controls,
+  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, mode, nextReply, onSend, onStop, onOrganize, controls,
 }: ComposerProps) {
   const t = useT()
   const box = useRef<HTMLDivElement>(null)
@@ -77,11 +80,18 @@ export function Composer({
   const canSend = ready && !attachments.reading
   const isWaiting = !canSend && !isEmpty && waits
 
-  const send = (mode?: ChatAdditionMode): void => {
+  const edit = (text: string): void => {
+    history.leave()
+    setWaits(false)
+    change({ text })
+  }
+  const { suggestion, ...next } = useNextReply({ text: draft.text, edit, field, reply: canSend && isEmpty && !running && !replyTo ? nextReply : undefined })
+
+  const send = (addition?: ChatAdditionMode): void => {
     if (isEmpty) return
     if (!canSend) return setWaits(true)
     history.leave()
-    onSend(mode)
+    onSend(addition)
     field.current?.focus()
   }
   const sendWaiting = useEffectEvent(() => {
@@ -92,7 +102,7 @@ export function Composer({
   }, [canSend])
 
   const pressKey = (event: KeyboardEvent<HTMLTextAreaElement>): void => {
-    if (history.pressKey(event) || !shouldSend(event)) return
+    if (next.pressKey(event) || history.pressKey(event) || !shouldSend(event)) return
     event.preventDefault()
     send()
   }
@@ -116,24 +126,30 @@ export function Composer({
           </div>
         )}
         <AttachmentDrafts draft={draft} change={change} />
-        <div className={styles['line']}>
-          <AttachmentButton disabled={attachments.reading} add={addFiles} organize={onOrganize} field={field} />
+        <NextReplyField suggestion={suggestion} typed={draft.text}>
           <textarea
             ref={field}
             className={styles['input']}
             rows={1}
             autoFocus
             aria-label={t('chat.placeholder', { name })}
-            placeholder={t('chat.placeholder', { name })}
+            aria-describedby={suggestion?.id}
+            placeholder={suggestion ? '' : t('chat.placeholder', { name })}
             value={draft.text}
             onChange={({ target }) => {
-              history.leave()
-              setWaits(false)
-              change({ text: target.value })
+              next.dismiss()
+              edit(target.value)
             }}
             onKeyDown={pressKey}
+            onCompositionStart={() => next.setComposing(true)}
+            onCompositionEnd={() => next.setComposing(false)}
             onPaste={paste}
           />
+        </NextReplyField>
+        <div className={styles['tools']}>
+          <AttachmentButton disabled={attachments.reading} add={addFiles} organize={onOrganize} field={field} />
+          {mode && <ModeSwitch {...mode} />}
+          <span className={styles['space']} />
           {running && (
             <>
               {!isEmpty && <SendOptions modes={additionModes} disabled={!canSend} send={send} />}

@@ -7,7 +7,8 @@ import { type Draft, ComposerDrafts, DraftsContext } from '../common/composerDra
 import { Exhibit, Exhibition } from '../gallery/Exhibit.tsx'
 import { useWords } from '../gallery/useWords.ts'
 import { AttachmentIssues } from './attachments/AttachmentIssues.tsx'
-import { Composer } from './Composer.tsx'
+import type { ModeControl } from './mode/ModeSwitch.tsx'
+import { Composer, type ComposerProps } from './Composer.tsx'
 
 const conversation = { getSnapshot: () => ({ messages: [] }), subscribe: () => () => {} }
 const picture = 'iVBORw0KGgoAAAANSUhEUgAAABAAAAAMCAIAAADkharWAAAAM0lEQVR42mMQaPlHEmIY5Br+r1AjyGVA5iOrwMVlQObDVeDhMiDzIUL4uQzIfGLQINQAAC9fQzqPO728AAAAAElFTkSuQmCC'
@@ -16,8 +17,10 @@ const file = (input: AttachmentInput) => ({ id: input.name, input })
 export function Composers() {
   const say = useWords()
   const long = say('把这个表格整理成一页的报告，突出变化最大的三个地方，并说明原因。', 'Turn this table into a report of one page. Point out the three largest changes, and say what caused them. ')
-  const states: Record<string, Partial<Draft> & { running?: boolean; ready?: boolean }> = {
+  const act: ModeControl = { mode: 'execute', ready: true, change: () => {} }
+  const states: Record<string, Partial<Draft> & Pick<Partial<ComposerProps>, 'running' | 'ready' | 'mode' | 'nextReply'>> = {
     empty: {},
+    next: { mode: { ...act, mode: 'plan' }, nextReply: { id: 'next', key: 'nextReply.nextSteps' } },
     files: {
       text: long.repeat(3),
       files: [
@@ -32,17 +35,17 @@ export function Composers() {
   }
   const [drafts] = useState(() => {
     const made = new ComposerDrafts()
-    for (const [key, { running: _running, ready: _ready, ...draft }] of Object.entries(states)) made.write(key, draft)
+    for (const [key, { running: _running, ready: _ready, mode: _mode, nextReply: _nextReply, ...draft }] of Object.entries(states)) made.write(key, draft)
     return made
   })
   return (
     <NavigationProvider>
       <DraftsContext value={drafts}>
         <Exhibition>
-          {Object.entries(states).map(([key, { running = false, ready = true }]) => (
+          {Object.entries(states).map(([key, { running = false, ready = true, mode = { ...act, ready }, nextReply }]) => (
             <Exhibit key={key} name={key}>
               <div style={{ display: 'grid', gap: 8, width: '100%' }}>
-                <Composer name="Rosa" draftKey={key} conversation={conversation} acceptsImages running={running} ready={ready} onSend={() => {}} onStop={() => {}} onOrganize={() => {}} />
+                <Composer name="Rosa" draftKey={key} conversation={conversation} acceptsImages running={running} ready={ready} mode={mode} nextReply={nextReply} onSend={() => {}} onStop={() => {}} onOrganize={() => {}} />
               </div>
             </Exhibit>
           ))}

@@ -7,6 +7,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { RpcContext } from '../base/rpc.ts'
 import { GallerySettings } from '../gallery/GallerySettings.tsx'
 import { exampleExecution, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
+import { ExecutionPanel } from './ExecutionPanel.tsx'
 import { TasksButton } from './TasksButton.tsx'
 import { TasksPane } from './TasksPane.tsx'
 import { useTopicExecution } from './topicExecution.ts'
@@ -39,6 +40,22 @@ test('a step is ticked or skipped by keyboard, and the header tells how far the 
   const write = page.getByRole('button', { name: 'Step “Write”', exact: true })
   await expect.element(write).toHaveAttribute('title', 'Skipped')
   await expect.element(write).toHaveFocus()
+})
+
+test('what a Bot is at stands above the field, until a change of its mode leaves nothing to say', async () => {
+  const { peer } = exampleExecution({ mode: 'plan', steps: [exampleStep(1, 'Read', 'done'), exampleStep(2, 'Write', 'in_progress'), exampleStep(3, 'Check')], tasks: [exampleTask(1, 'Look around')] })
+  const onOpen = vi.fn<() => void>()
+  function Above() {
+    const execution = useTopicExecution(exampleScope.botId, exampleScope.conversationId)
+    return execution && <ExecutionPanel execution={execution} onOpen={onOpen} />
+  }
+  localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en' }))
+  await render(<GallerySettings><RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><Above /></RpcContext></GallerySettings>)
+  await page.getByRole('button', { name: 'Step 2 of 3 · Write' }).click()
+  await page.getByRole('button', { name: '1 subtask at work' }).click()
+  expect(onOpen).toHaveBeenCalledTimes(2)
+  await page.getByRole('button', { name: 'Let it act' }).click()
+  await expect.element(page.getByText('only plans', { exact: false })).not.toBeInTheDocument()
 })
 
 test('a message that a subtask may not have stays, and is sent again as the same one', async () => {

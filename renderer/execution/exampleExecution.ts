@@ -1,5 +1,6 @@
 import type { BackgroundCommand } from '#contract/execution/backgroundCommand.ts'
 import { DEFAULT_EXECUTION_LIMITS, type ExecutionSettings } from '#contract/execution/limits.ts'
+import type { ExecutionMode } from '#contract/execution/mode.ts'
 import type { TaskSummary } from '#contract/execution/task.ts'
 import type { TodoItem, TodoPlan } from '#contract/execution/todo.ts'
 import { Events } from '#contract/events.ts'
@@ -26,6 +27,7 @@ export const exampleCommand = (index: number, command: string, facts: Partial<Ba
 })
 
 export interface ExampleWork {
+  mode?: ExecutionMode
   goal?: string
   steps?: readonly TodoItem[]
   tasks?: readonly TaskSummary[]
@@ -33,10 +35,10 @@ export interface ExampleWork {
 }
 
 /** A brain whose Bot has this to do. */
-export function exampleExecution({ goal = '', steps = [], tasks = [], commands = [] }: ExampleWork) {
+export function exampleExecution({ mode: firstMode = 'execute', goal = '', steps = [], tasks = [], commands = [] }: ExampleWork) {
   const [peer, brain] = connectedPeers(Methods, Events)
   const now = {
-    settings: { ...exampleScope, mode: 'execute', limits: DEFAULT_EXECUTION_LIMITS, version: 0, updatedAt: null } satisfies ExecutionSettings as ExecutionSettings,
+    settings: { ...exampleScope, mode: firstMode, limits: DEFAULT_EXECUTION_LIMITS, version: 0, updatedAt: null } satisfies ExecutionSettings as ExecutionSettings,
     plan: { ...exampleScope, goal, items: [...steps], version: 1, updatedAt: at(0) } satisfies TodoPlan as TodoPlan,
   }
   const taskOf = (taskId: string): TaskSummary => {

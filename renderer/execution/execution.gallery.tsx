@@ -6,6 +6,7 @@ import { useWords } from '../gallery/useWords.ts'
 import { SidePane } from '../sidePane/SidePane.tsx'
 import { useSidePane } from '../sidePane/useSidePane.ts'
 import { exampleCommand, exampleExecution, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
+import { ExecutionPanel } from './ExecutionPanel.tsx'
 import { TasksButton } from './TasksButton.tsx'
 import { TasksPane } from './TasksPane.tsx'
 import { useTopicExecution } from './topicExecution.ts'
@@ -16,6 +17,7 @@ export function Tasks() {
   return (
     <Example
       work={{
+        mode: 'plan',
         goal: say('让登录在服务器重启后仍然有效', 'Keep people signed in when the server restarts'),
         steps: [
           exampleStep(1, say('找出会话存放的位置', 'Find where sessions are kept'), 'done'),
@@ -64,7 +66,14 @@ function Beside() {
   const execution = useTopicExecution(exampleScope.botId, exampleScope.conversationId)
   return (
     <main data-wide={pane.wide || undefined} className={styles['page']}>
-      <div>{execution && <TasksButton execution={execution} isOpen={pane.open} onToggle={() => pane.toggle('tasks')} />}</div>
+      <div>
+        {execution && (
+          <>
+            <TasksButton execution={execution} isOpen={pane.open} onToggle={() => pane.toggle('tasks')} />
+            <ExecutionPanel execution={execution} onOpen={() => pane.show('tasks')} />
+          </>
+        )}
+      </div>
       {pane.open && <SidePane pane={pane} slots={[{ id: 'tasks', content: execution && <TasksPane execution={execution} /> }]} />}
     </main>
   )

@@ -163,6 +163,9 @@ export class TopicExecution extends Store<ExecutionState> {
   }
 }
 
+/** It has not ended yet. */
+export const isTaskActive = ({ status }: TaskSummary): boolean => status === 'queued' || status === 'running' || status === 'stopping'
+
 /** There is something to show. */
 export const hasWork = ({ plan, tasks, commands }: ExecutionState): boolean =>
   tasks.length > 0 || commands.length > 0 || (plan !== undefined && (plan.items.length > 0 || plan.goal !== ''))

@@ -3,6 +3,15 @@ import type { Section } from '../section.ts'
 /** What a Bot set out to do in a conversation, whom it gave parts of it, and what it left running. */
 export const section = {
   'agentWork.planTitle': ['计划', 'Plan'],
+  'agentWork.messageMode': ['工作方式', 'How the Bot works'],
+  'agentWork.executeDescription': ['Bot 会直接动手做', 'The Bot does what you ask'],
+  'agentWork.planDescription': ['Bot 只做计划，不改动任何东西', 'The Bot only plans and changes nothing'],
+  'agentWork.planHint': ['Bot 现在只做计划，不会改动任何东西。', 'The Bot only plans for now and changes nothing.'],
+  'agentWork.executeInstead': ['让它动手做', 'Let it act'],
+  'agentWork.runningChildren': ['{count} 个子任务进行中', '{count} subtasks at work'],
+  'agentWork.runningChildren.one': ['{count} 个子任务进行中', '{count} subtask at work'],
+  'execution.execute': ['执行', 'Act'],
+  'execution.plan': ['规划', 'Plan'],
   'agentWork.skipStep': ['跳过步骤“{title}”', 'Skip the step “{title}”'],
   'agentWork.backToTasks': ['返回任务', 'Back to the tasks'],
   'agentWork.result': ['结果', 'Result'],

@@ -10,7 +10,7 @@ import { NO_NOTICES, type PlacedNotices, placeNotices } from './placedNotices.ts
 const MAX_NOTICES = 200
 
 /** A conversation's latest notices, oldest first. */
-function useChatNotices(conversationId: string | undefined): readonly ChatNotice[] {
+export function useChatNotices(conversationId: string | undefined): readonly ChatNotice[] {
   const { peer } = useRpc()
   const [read, setRead] = useState<{ conversationId: string; notices: readonly ChatNotice[] }>()
   useEffect(() => {
