@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useMemo } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
@@ -64,6 +64,9 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
 
   const mode = useModeControl(chat, execution)
   const nextReply = useSuggestedReply(source, execution)
+  const hasCommands = bot.kind !== 'agent' && bot.category !== 'image'
+  const readOnly = mode.mode === 'plan'
+  const commands = useMemo(() => (hasCommands ? { owners: [{ id: bot.id, name: bot.name }], readOnly } : undefined), [hasCommands, bot.id, bot.name, readOnly])
   const takesLater = bot.kind === 'agent' || bot.category === 'image'
   const send = async (addition: ChatAdditionMode = takesLater ? 'followUp' : 'steer'): Promise<void> => {
     const outgoing = drafts.take(draftKey)
@@ -102,6 +105,7 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
           additionModes={takesLater ? LATER : undefined}
           ready={controller !== undefined}
           mode={bot.category === 'image' ? undefined : mode}
+          commands={commands}
           nextReply={nextReply}
           onSend={(addition) => void send(addition)}
           onStop={() => void controller?.abort()}

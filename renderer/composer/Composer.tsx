@@ -16,6 +16,9 @@ import { AttachmentIssues } from './attachments/AttachmentIssues.tsx'
 import { useAttachmentDrop } from './attachments/useAttachmentDrop.ts'
 import { useAttachments } from './attachments/useAttachments.ts'
 import styles from './Composer.module.css'
+import { CommandMenu } from './commands/CommandMenu.tsx'
+import type { CommandScope } from './commands/useCommandList.ts'
+import { useCommandMenu } from './commands/useCommandMenu.ts'
 import { shouldSend } from './history/inputHistory.ts'
 import { useInputHistory } from './history/useInputHistory.ts'
 import { type ModeControl, ModeSwitch } from './mode/ModeSwitch.tsx'
@@ -41,6 +44,8 @@ export interface ComposerProps {
   ready: boolean
   /** Whether the Bot acts or only plans, where that can be chosen. */
   mode?: ModeControl | undefined
+  /** Whose commands a slash offers; the same object until that changes. */
+  commands?: CommandScope | undefined
   /** What the person could want to say next. */
   nextReply?: NextReply | undefined
   /** Sends the draft; without a mode as the conversation does by itself. */
@@ -52,11 +57,12 @@ export interface ComposerProps {
   controls?: ReactNode
 }
 
+const NO_COMMANDS: CommandScope = { owners: [], readOnly: false }
 const BOTH: readonly ChatAdditionMode[] = ['steer', 'followUp']
 
 /** Where a message is written, to one Bot or to many. */
 export function Composer({
-  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, mode, nextReply, onSend, onStop, onOrganize, controls,
+  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, mode, commands = NO_COMMANDS, nextReply, onSend, onStop, onOrganize, controls,
 }: ComposerProps) {
   const t = useT()
   const box = useRef<HTMLDivElement>(null)
@@ -85,7 +91,14 @@ export function Composer({
     setWaits(false)
     change({ text })
   }
-  const { suggestion, ...next } = useNextReply({ text: draft.text, edit, field, reply: canSend && isEmpty && !running && !replyTo ? nextReply : undefined })
+  const menu = useCommandMenu({ scope: commands, text: draft.text, edit, field, disabled: !canSend })
+  const { suggestion, ...next } = useNextReply({
+    text: draft.text,
+    edit,
+    field,
+    reply: canSend && isEmpty && !running && !replyTo ? nextReply : undefined,
+    completion: canSend && draft.files.length + draft.stored.length === 0 ? menu.completion : undefined,
+  })
 
   const send = (addition?: ChatAdditionMode): void => {
     if (isEmpty) return
@@ -102,7 +115,7 @@ export function Composer({
   }, [canSend])
 
   const pressKey = (event: KeyboardEvent<HTMLTextAreaElement>): void => {
-    if (next.pressKey(event) || history.pressKey(event) || !shouldSend(event)) return
+    if (menu.pressKey(event) || next.pressKey(event) || history.pressKey(event) || !shouldSend(event)) return
     event.preventDefault()
     send()
   }
@@ -118,6 +131,7 @@ export function Composer({
       <RunStatusNotice conversation={conversation} />
       <AttachmentIssues {...attachments} />
       <div ref={box} className={styles['box']}>
+        {menu.menu && <CommandMenu id={menu.id} menu={menu.menu} showsOwners={commands.owners.length > 1} />}
         {draft.replyTo && (
           <div className={styles['quote']}>
             <Icon name="quote" size={14} />
@@ -134,6 +148,8 @@ export function Composer({
             autoFocus
             aria-label={t('chat.placeholder', { name })}
             aria-describedby={suggestion?.id}
+            aria-controls={menu.menu && menu.id}
+            aria-activedescendant={menu.activeId}
             placeholder={suggestion ? '' : t('chat.placeholder', { name })}
             value={draft.text}
             onChange={({ target }) => {
