@@ -39,9 +39,9 @@ export function ExecutionPanel({ execution, name, onOpen }: ExecutionPanelProps)
       {(summary || running > 0) && (
         <div className={styles['line']}>
           {summary && (
-            <Button variant="ghost" title={summary.join(' · ')} aria-label={summary.join(' · ')} className={styles['summary']} onClick={onOpen}>
+            <Button variant="ghost" title={summary.join(' · ')} className={styles['summary']} onClick={onOpen}>
               <Icon name="plan" size={14} />
-              {summary.slice(0, -1).join(' · ')}
+              {`${summary.slice(0, -1).join(' · ')} · `}
               <span>{current.title}</span>
               <Icon name="chevronRight" size={14} />
             </Button>

@@ -28,7 +28,7 @@ export class ExecutionSettingsRepo {
   }
 
   /** What holds for the Bot's runs in a topic: a group has one setting for all of its runs. */
-  forRuns(scope: ExecutionScope): Pick<ExecutionSettings, 'mode' | 'limits'> {
+  forRuns(scope: ExecutionScope): Pick<ExecutionSettings, 'mode' | 'limits' | 'version'> {
     const groupId = this.#store.topics.get(scope.conversationId)?.groupId
     return groupId ? this.#store.groupExecution.get(groupId) : this.get(scope)
   }

@@ -8,6 +8,7 @@ const listed = ({ goal, items }: TodoPlan): string =>
 /** What a model reads about its plan and about why it stops. */
 export const plan = {
   mode: 'The person has switched this conversation to planning: look around and plan, and change nothing until they switch back.',
+  acting: 'Planning is not switched on in this conversation: do what the person asks for.',
   shown: (plan: TodoPlan): string => `${plan.items.length === 0 && !plan.goal ? 'There is no plan' : 'Plan'}, version ${plan.version}:\n${listed(plan)}`.trimEnd(),
   changed: (plan: TodoPlan): string => `Your plan here, as it stands now (version ${plan.version}; the person may have ticked or changed steps):\n${listed(plan)}`,
   outdated: (plan: TodoPlan): string => `The plan has changed since you saw it, so nothing was written. It is now at version ${plan.version}:\n${listed(plan)}`,

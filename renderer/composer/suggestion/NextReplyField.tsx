@@ -27,7 +27,7 @@ function Ghost({ suggestion: { text, completion, id, accept }, typed, label }: {
         <button
           type="button"
           tabIndex={-1}
-          aria-label={t('nextReply.accept', { text })}
+          aria-label={`Tab · ${t('nextReply.accept', { text })}`}
           title={`${text}\n${hint}`}
           className={styles['key']}
           onPointerDown={(event) => event.preventDefault()}

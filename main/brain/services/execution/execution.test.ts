@@ -52,6 +52,15 @@ test('a Bot is kept at its plan, the person ticks a step, and the Bot hears of i
   expect(texts(server.requests.at(-1)!).join('\n')).toContain('[x] 1: Step 1')
 })
 
+test('a Bot hears that it only plans, and that it may act again', async () => {
+  for (const [expectedVersion, mode, heard] of [[0, 'plan', 'change nothing'], [1, 'execute', 'not switched on']] as const) {
+    await brain.client.call('execution.set', { ...scope, expectedVersion, mode })
+    await bot.ask('Paint it')
+    const message = server.requests.at(-1)?.messages.findLast(({ role }) => role === 'user')
+    expect(JSON.stringify(message)).toContain(heard)
+  }
+})
+
 test('a question waits for the person over a restart, and its answer lets the Bot go on', async () => {
   const options = ['red', 'blue'].map((id) => ({ id, label: `The ${id} one`, description: id }))
   server.answer = (request) => (request.messages.at(-1)?.role === 'tool' ? ['never'] : [{ tool: 'ask_user', input: { prompt: 'Which?', options, recommendedId: 'red' } }])

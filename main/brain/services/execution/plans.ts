@@ -56,8 +56,10 @@ export class Plans {
     const { store } = this.#brain
     const plan = store.todos.get(scope)
     const isKnown = plan.version === (this.#known.get(keyOf(scope)) ?? 0) || (plan.items.length === 0 && !plan.goal)
-    const isPlanning = store.executionSettings.forRuns(scope).mode === 'plan'
-    return [isPlanning && words.mode, !isKnown && words.changed(plan)].filter(Boolean).join('\n')
+    const { mode, version } = store.executionSettings.forRuns(scope)
+    // What was said of planning stands in the conversation until something else is said.
+    const planning = mode === 'plan' ? words.mode : version > 0 && words.acting
+    return [planning, !isKnown && words.changed(plan)].filter(Boolean).join('\n')
   }
 }
 
