@@ -1,7 +1,7 @@
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 
 import { Button } from '../kit/Button.tsx'
-import { Icon } from '../kit/Icon.tsx'
+import { IconTile, type IconTileProps } from '../kit/IconTile.tsx'
 import { PopupMenu } from '../kit/menu/PopupMenu.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './Composer.module.css'
@@ -13,6 +13,11 @@ export interface SendOptionsProps {
   send: (mode: ChatAdditionMode) => void
 }
 
+const tiles: Readonly<Record<ChatAdditionMode, Pick<IconTileProps, 'icon' | 'tone'>>> = {
+  steer: { icon: 'bolt', tone: 'orange' },
+  followUp: { icon: 'clock', tone: 'amber' },
+}
+
 /** When a message that is written during a reply reaches the Bot. */
 export function SendOptions({ modes, disabled, send }: SendOptionsProps) {
   const t = useT()
@@ -21,7 +26,7 @@ export function SendOptions({ modes, disabled, send }: SendOptionsProps) {
       <p className={styles['choice']}>{t('agentWork.whileBusy')}</p>
       {modes.map((mode) => (
         <Button key={mode} variant="ghost" onClick={() => send(mode)}>
-          <Icon name={mode === 'steer' ? 'send' : 'clock'} size={16} />
+          <IconTile {...tiles[mode]} size="sm" />
           {t(`chat.addition.${mode}`)}
         </Button>
       ))}
