@@ -76,10 +76,12 @@ export function useDraft({ id: approvalId, status: asked }: Approval, conversati
   })
 
   const answer = async (resolution: { action: 'send' | 'discard'; content?: string; rememberTarget?: boolean }): Promise<void> => {
+    // Nothing has left the page, so there is nothing to be unsure of.
+    if (!peer) return setDraft((known) => ({ ...known, error: 'failed' }))
     await run(async (signal) => {
       setDraft((known) => ({ ...known, error: undefined }))
       try {
-        const { status } = await requirePeer(peer).call('drafts.resolve', { approvalId, ...resolution }, { timeoutMs: SEND_MS })
+        const { status } = await peer.call('drafts.resolve', { approvalId, ...resolution }, { timeoutMs: SEND_MS })
         if (signal.aborted) return
         learn(status)
         await reread('load')
