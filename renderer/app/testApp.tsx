@@ -73,6 +73,7 @@ export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain:
       id: topicId, kind: 'dm', botId, title: 'A topic', veskSessionFile: null, createdAt: time, updatedAt: time,
     }))
     brain.handle('chat.history', () => [])
+    brain.handle('chat.retryDraft', () => null)
     brain.handle('app.getInfo', () => ({ version: '1.0.0', platform: 'linux', dataDir: '/data', veskVersion: '1.0.0' }))
     brain.handle('app.dependencies', () => [])
     prepare?.(brain)

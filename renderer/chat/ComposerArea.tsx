@@ -16,6 +16,8 @@ import { useMessageScene } from '../messages/scene.ts'
 import { useMessageActions } from './actions/MessageActions.ts'
 import { SelectionBar } from './actions/SelectionBar.tsx'
 import styles from './ComposerArea.module.css'
+import { CompactionOffer } from './compaction/CompactionOffer.tsx'
+import { useCompaction } from './compaction/useCompaction.ts'
 import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
 import type { ChatFolders } from './folders/useChatFolders.ts'
 import { requestErrorText } from './requestErrorText.ts'
@@ -73,6 +75,8 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
     if (!(await controller?.send(outgoing, isWaiting || bot.category === 'image' ? 'queue' : addition))) drafts.giveBack(draftKey, outgoing)
   }
   const model = topic?.modelOverride ?? { provider: bot.modelProvider, id: bot.modelId }
+  const modelChoice = model.provider && model.id ? { provider: model.provider, id: model.id } : undefined
+  const compaction = useCompaction(bot, chat, modelChoice)
   const known = models.find(({ provider, id }) => provider === model.provider && id === model.id)
   const needsOtherModel = requestError && ['no_model', 'quota_exhausted', 'image_unsupported', 'scanned_pdf_unsupported'].includes(requestError.code)
   return (
@@ -84,6 +88,9 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
           {needsOtherModel && <Button variant="ghost" onClick={openModels}>{t('chat.changeModel')}</Button>}
           <CloseButton label={t('workspace.close')} onClick={controller?.dismissError} />
         </div>
+      )}
+      {topic !== null && compaction.offer && (
+        <CompactionOffer key={compaction.offer.conversationId} offer={compaction.offer} disabled={runId !== undefined || isWaiting} />
       )}
       {readRetryDraft && (
         <div role="alert" className={styles['error']}>
@@ -109,6 +116,7 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
           nextReply={nextReply}
           onSend={(addition) => void send(addition)}
           onStop={() => void controller?.abort()}
+          onOrganize={compaction.request}
           controls={folders?.model && <NewTopicFolders model={folders.model} inherit={folders.inherit} />}
         />
       )}

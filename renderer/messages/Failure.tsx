@@ -5,6 +5,7 @@ import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './Failure.module.css'
+import { ModelRecovery } from './recovery/ModelRecovery.tsx'
 import { useMessageScene, useMessageState } from './scene.ts'
 import type { ShownMessage } from './shownMessage.ts'
 
@@ -35,6 +36,7 @@ export function Failure({ message, retry, code }: ShownMessage & { code: AgentEr
               {t(errorCode === 'quota_exhausted' ? 'chat.retryAfterQuota' : 'common.retry')}
             </Button>
           )}
+          <ModelRecovery message={message} code={code} />
           {errorCode && KEY_FAILURES.has(errorCode) && <Button variant="ghost" onClick={scene.openCredentials}>{t('chat.checkKey')}</Button>}
           {errorCode === 'no_model' && <Button variant="ghost" onClick={scene.openModels}>{t('chat.goToSettings')}</Button>}
           {errorCode === 'workplace_unavailable' && scene.openFolders && (

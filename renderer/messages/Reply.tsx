@@ -15,6 +15,7 @@ import styles from './ChatMessage.module.css'
 import { Failure } from './Failure.tsx'
 import { RunReceipt } from './receipts/RunReceipt.tsx'
 import { InterruptedRecovery, interruptedMessage } from './recovery/InterruptedRecovery.tsx'
+import { ModelRecovery } from './recovery/ModelRecovery.tsx'
 import { ReplyContent } from './ReplyContent.tsx'
 import { RunActivityLine } from './RunActivityLine.tsx'
 import { useMessageScene, useMessageState } from './scene.ts'
@@ -80,8 +81,11 @@ export function Reply(shown: ShownMessage) {
         {status === 'aborted' && (interruptedMessage(message) ? (
           !readOnly && <InterruptedRecovery message={message} botId={botId} />
         ) : (
-          // The receipt says as well that the run was stopped.
-          (isBlank || !showsReceipt) && <p className={styles['note']}>{t(isBlank ? 'chat.stoppedEmpty' : 'chat.stopped')}</p>
+          <>
+            {/* The receipt says as well that the run was stopped. */}
+            {(isBlank || !showsReceipt) && <p className={styles['note']}>{t(isBlank ? 'chat.stoppedEmpty' : 'chat.stopped')}</p>}
+            {!readOnly && turn?.isLast !== false && <div><ModelRecovery message={message} /></div>}
+          </>
         ))}
       </div>
     </div>

@@ -92,6 +92,17 @@ export class ConversationsRepo {
     })
   }
 
+  /** A new topic of the Bot that works in the same folders as another one, with the same model and limits. */
+  createAlike(botId: string, sourceId: string): Conversation {
+    return this.#database.transaction(() => {
+      const topic = this.create({ botId, workplace: this.#store.topicFolders.selection(sourceId) })
+      this.setTopicModel(topic.id, this.get(sourceId)?.modelOverride ?? null)
+      const { version, mode, limits } = this.#store.executionSettings.get({ botId, conversationId: sourceId })
+      if (version > 0) this.#store.executionSettings.set({ botId, conversationId: topic.id }, 0, { mode, limits })
+      return topic
+    })
+  }
+
   /** A group's new main topic, which becomes its current one; or, under a parent, a thread. */
   createGroup(groupId: string, parentId?: string): Conversation {
     IdSchema.parse(groupId)
@@ -206,6 +217,15 @@ export class ConversationsRepo {
   setTopicModel(id: string, override: ModelOverride | null): void {
     const modelOverride = override && JSON.stringify(ModelOverrideSchema.parse(override))
     updateRow(this.#database, 'conversations', id, { modelOverride })
+  }
+
+  /** For which model the person has read that the topic has become long. */
+  contextHintRead(id: string): string | undefined {
+    return this.#database.get<{ model: string | null }>('SELECT context_hint_read AS model FROM conversations WHERE id = ?', id)?.model ?? undefined
+  }
+
+  readContextHint(id: string, model: string | null): void {
+    updateRow(this.#database, 'conversations', id, { contextHintRead: model })
   }
 
   /** The model for a run there: the group task's, else the topic's, else that of the topic above a thread. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { Session } from '#platform/agent/session.ts'
 import { Emitter, type Event } from '#platform/base/event.ts'
 
 import { logFault } from '../../log/fault.ts'
@@ -81,6 +82,13 @@ class Runs {
   /** Those that work or wait for their turn, oldest first. One that has just ended may still be among them. */
   get active(): readonly Run[] {
     return [...this.#active.values()]
+  }
+
+  /** Works on what a Bot remembers of a topic, in its turn: no run is at work there meanwhile. */
+  withSession<Result>(botId: string, topicId: string, use: (session: Session) => Promise<Result>): Promise<Result> {
+    const { promise, resolve, reject } = Promise.withResolvers<Result>()
+    this.#queue.add(sessionFile(topicId, botId), () => this.#sessions.openLatest(botId, topicId).then(use).then(resolve, reject))
+    return promise
   }
 
   /** Their files are gone; the stored messages tell the Bots what these knew. */

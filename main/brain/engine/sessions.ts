@@ -29,15 +29,16 @@ export class Sessions {
 
   /** A session that knows every message of the topic before the run's own. */
   async open(run: Run, { input, startsTopic = false, recall = ownMemory }: Pick<RunRequest, 'input' | 'startsTopic' | 'recall'>): Promise<Session> {
-    const file = sessionFile(run.conversationId, run.botId)
-    const session = await this.#find(file, startsTopic)
-    this.#open.delete(file)
-    this.#open.set(file, session)
-    dropOldest(this.#open, MAX_OPEN)
+    const session = await this.#find(sessionFile(run.conversationId, run.botId), startsTopic)
     const { conversationId, userMessageId, messageId } = run
     const isAsked = userMessageId !== null && input.some(({ source }) => source === userMessageId)
     if (!startsTopic) this.#catchUp(session, conversationId, (isAsked ? userMessageId : messageId) ?? undefined, recall)
     return session
+  }
+
+  /** As the last run left it. */
+  openLatest(botId: string, topicId: string): Promise<Session> {
+    return this.#find(sessionFile(topicId, botId), false)
   }
 
   forget(files: readonly string[]): void {
@@ -46,9 +47,12 @@ export class Sessions {
 
   async #find(file: string, isNew: boolean): Promise<Session> {
     const known = this.#open.get(file)
-    if (known && !known.isBroken) return known
     const path = join(this.#brain.dataDir, file)
-    return isNew ? beginSession(path) : openSession(path)
+    const session = known && !known.isBroken ? known : isNew ? beginSession(path) : await openSession(path)
+    this.#open.delete(file)
+    this.#open.set(file, session)
+    dropOldest(this.#open, MAX_OPEN)
+    return session
   }
 
   /**

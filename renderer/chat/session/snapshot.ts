@@ -34,8 +34,6 @@ export interface ChatSnapshot {
   requestError?: { messageId: string; code: string } | undefined
   stopping: boolean
   stopError: boolean
-  /** The model has much to read by now, which could be shortened. */
-  contextHint: boolean
   /** With which folders a new topic begins, and whether its Bot only plans. */
   beginning: { workplace: FolderSelection; mode: ExecutionMode }
 }
@@ -50,6 +48,5 @@ export const newChat: ChatSnapshot = {
   pending: false,
   stopping: false,
   stopError: false,
-  contextHint: false,
   beginning: { workplace: { primary: 'home', readonly: [] }, mode: 'execute' },
 }
