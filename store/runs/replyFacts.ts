@@ -25,10 +25,12 @@ export interface ReplyFacts {
   executionStall: ExecutionStall | null
   /** How often the reply went on after reaching the output limit. */
   outputContinuations: number | null
+  /** The project's notes were others than at the run before. */
+  projectNotesChanged: boolean
 }
 
 export function replyFacts(usage: unknown): ReplyFacts {
-  const { runModel, planAtEnd, delivery, groupExecution, executionPause, outputContinuations } = objectPayload(usage)
+  const { runModel, planAtEnd, delivery, groupExecution, executionPause, outputContinuations, projectNotesChanged } = objectPayload(usage)
   const read = <T>(schema: z.ZodType<T>, value: unknown): T | null => schema.safeParse(value).data ?? null
   return {
     model: read(modelSchema, runModel),
@@ -37,6 +39,7 @@ export function replyFacts(usage: unknown): ReplyFacts {
     groupExecution: read(GroupExecutionReceiptSchema, groupExecution),
     executionStall: read(ExecutionStallSchema, objectPayload(executionPause).stall),
     outputContinuations: read(z.int().min(1).max(10), outputContinuations),
+    projectNotesChanged: projectNotesChanged === true,
   }
 }
 

@@ -41,7 +41,7 @@ function factsOf(act: Act): ApprovalFact[] {
   switch (act.kind) {
     case 'read':
     case 'write':
-      return [{ kind: act.kind, value: act.path }, ...(act.kind === 'write' && act.place !== 'workplace' ? [warning('outside_workplace_write')] : [])]
+      return [{ kind: act.kind, value: act.path }, ...(act.kind === 'write' && act.place !== 'workplace' && act.place !== 'notes' ? [warning('outside_workplace_write')] : [])]
     case 'site':
       return (act.service?.targets ?? [act.host]).map((value) => ({ kind: 'network', value }))
     case 'paidModel':

@@ -68,6 +68,7 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [writing, change('a'), work, 'allow grant_matched'],
   [writing, change('a'), auto, 'allow yolo'],
   [writing, change('a'), { isPlanning: true, ...level({ write_file: 'always' }) }, 'deny plan_readonly'],
+  [writing, change('AGENTS.md'), { ...auto, ...work }, 'ask project_notes_confirmation'],
   [writing, change('fixed/a'), auto, 'deny readonly_workplace'],
   [writing, change('.git/hooks/pre-commit'), auto, 'deny protected_path'],
   [writing, change('/home/me/a'), { ...auto, ...work, ...level({ write_file: 'always' }) }, 'ask outside_workplace_write'],

@@ -8,11 +8,14 @@ import { closedPlaces, protectedPlaces } from '#platform/sandbox/places.ts'
 import type { Brain } from '../../brain.ts'
 import type { RunRequest } from '../../engine/runContext.ts'
 import { type Workplace, workplaceOf } from '../../tools/workplace.ts'
+import { NOTES_FILE } from '../projectNotes/notesFile.ts'
 import { homeOf } from '../workplace/topicFolders.ts'
 
 /** What a real path is to a Bot at work. */
 export type Place =
   | 'workplace' | 'readonly' | 'outside'
+  /** What every later run in the main working folder is told. */
+  | 'notes'
   /** Its own home, what people sent it and what its commands printed, while it works elsewhere. */
   | 'own'
   /** What other AI tools keep: a category of its own. */
@@ -49,6 +52,7 @@ export class Places {
     if (access === 'write' && (lies(this.#unwritable) || GIT_ENTRIES.test(path))) return 'closed'
     const root = this.rootOf(path)
     if (root === undefined) return isOwn ? 'own' : 'outside'
+    if (access === 'write' && path === join(this.workplace.primary, NOTES_FILE)) return 'notes'
     return this.workplace.readonly.includes(root) ? 'readonly' : 'workplace'
   }
 

@@ -26,6 +26,8 @@ const closed = { axis: 'boundary', code: 'protected_path', effect: 'deny' } as c
 /** Files and folders. */
 export const placeRules: Readonly<Record<Place, Readonly<Record<'read' | 'write', Rule>>>> = {
   workplace: { read: { ...byLevel, code: 'inside_workplace' }, write: { ...byLevel, code: 'inside_workplace' } },
+  /** Whatever it says steers Bots from then on. */
+  notes: { read: { ...byLevel, code: 'inside_workplace' }, write: { axis: 'intrinsic', code: 'project_notes_confirmation', effect: 'ask' } },
   readonly: { read: { ...byLevel, code: 'inside_workplace' }, write: { axis: 'boundary', code: 'readonly_workplace', effect: 'deny' } },
   own: { read: { axis: 'boundary', code: 'bot_attachment', effect: 'allow' }, write: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask' } },
   outside: {

@@ -69,6 +69,7 @@ export class Receipts {
       model: facts.model,
       ...tasksOf(store, runId, rootRunId),
       evidence: evidenceOf(evidence),
+      ...(facts.projectNotesChanged && { projectNotesChanged: true }),
       ...(facts.outputContinuations !== null && { outputContinuations: facts.outputContinuations }),
       unverified: { ...unverifiedOf(store, runId, evidence, facts.planAtEnd), failedCheck },
       ...(facts.delivery && { delivery: facts.delivery }),
