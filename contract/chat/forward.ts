@@ -12,6 +12,9 @@ import { recordedFact } from './usage.ts'
 /** So many messages go out together. */
 export const MAX_FORWARDED = 50
 
+/** Of what is written for whoever goes on with the work. */
+export const MAX_HANDOFF = 8000
+
 const name = z.string().check(maxLength(200))
 
 /** Messages of one conversation as they are kept with the one that hands them on. */
@@ -58,6 +61,17 @@ export const TransferMethods = {
     params: source,
     result: z.strictObject({ hash: DigestSchema, count: countSchema, previewForward: MessageForwardSchema, attachmentCount: countSchema }),
   },
+  /** What somebody needs to know who goes on with the work. */
+  'messages.handoff': {
+    params: source.extend({ language: z.enum(['zh', 'en']) }),
+    result: z.strictObject({
+      text: z.string().min(1).check(maxLength(MAX_HANDOFF)),
+      /** Some of the messages were too long to be read whole. */
+      limited: z.boolean(),
+      sourceCount: countSchema,
+    }),
+    timeoutMs: 95_000,
+  },
   /** The same request hands them on once, however often it is made. */
   'messages.transfer': {
     params: source.extend({
@@ -65,6 +79,7 @@ export const TransferMethods = {
       selectionHash: DigestSchema,
       destination: z.strictObject({ kind: z.literal('bot'), botId: IdSchema }),
       note: z.string().trim().min(1).check(maxLength(4000)).optional(),
+      handoffSummary: z.string().trim().min(1).check(maxLength(MAX_HANDOFF)).optional(),
     }),
     result: TransferReceiptSchema,
     timeoutMs: 95_000,

@@ -32,7 +32,7 @@ export interface DirectHeaderProps {
 export function DirectHeader({ bot, chat, isWaiting, catalog, folders, folderRequest, children }: DirectHeaderProps) {
   const { peer } = useRpc()
   const { botPanel, navigate, openBotPanel, closeBotPanel } = useNavigation()
-  const { busy: isArchiving, archive } = useTopicArchive(bot.id)
+  const { busy: isArchiving, error: archiveError, archive } = useTopicArchive(bot.id)
   const { conversationId, topic, isBusy, isEmpty } = useStore(chat.source, (state) => ({
     conversationId: state.conversationId,
     topic: state.topic,
@@ -79,6 +79,7 @@ export function DirectHeader({ bot, chat, isWaiting, catalog, folders, folderReq
           conversationId={topic.id}
           onArchive={isEmpty ? undefined : () => archive(topic.id)}
           isArchiving={isArchiving}
+          archiveError={archiveError}
         />
       )}
     </ChatHeader>

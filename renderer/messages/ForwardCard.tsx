@@ -14,7 +14,7 @@ const PREVIEWED = 2
 export function ForwardCard({ forward }: { forward: MessageForward }) {
   const { language, t } = useTexts()
   const [isOpen, setOpen] = useState(false)
-  const { source: { chat, topic }, messages, messageCount, truncated } = forward
+  const { source: { chat, topic }, messages, messageCount, summary, truncated } = forward
   const shown = isOpen ? messages : messages.slice(0, PREVIEWED)
   return (
     <section aria-label={t('messages.forwardedTitle')} data-open={isOpen} className={styles['card']}>
@@ -33,8 +33,9 @@ export function ForwardCard({ forward }: { forward: MessageForward }) {
           </li>
         ))}
       </ul>
+      {isOpen && summary && <p><strong>{t('messages.handoffTitle')}</strong> {summary}</p>}
       {isOpen && truncated && <p className={styles['source']}>{t('messages.forwardedTruncated')}</p>}
-      {(messages.length > PREVIEWED || isOpen || messages.some(({ text }) => text.length > 200)) && (
+      {(messages.length > PREVIEWED || isOpen || summary || messages.some(({ text }) => text.length > 200)) && (
         <button type="button" aria-expanded={isOpen} className={styles['toggle']} onClick={() => setOpen(!isOpen)}>
           {t(isOpen ? 'messages.forwardedCollapse' : 'messages.forwardedExpand')}
         </button>

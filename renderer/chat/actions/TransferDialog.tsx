@@ -14,6 +14,7 @@ import { AppSelect } from '../../kit/combobox/AppSelect.tsx'
 import { Overlay } from '../../kit/dialog/Overlay.tsx'
 import { TextArea } from '../../kit/TextArea.tsx'
 import { useT } from '../../kit/texts.ts'
+import { Handoff, type HandoffSummary } from './Handoff.tsx'
 import styles from './TransferDialog.module.css'
 
 export interface TransferDialogProps {
@@ -46,6 +47,7 @@ export function TransferDialog({ messages, close, onDone }: TransferDialogProps)
   const [selection, setSelection] = useState<Frozen | 'unreadable'>()
   const [botId, setBotId] = useState('')
   const [note, setNote] = useState('')
+  const [summary, setSummary] = useState<HandoffSummary>()
 
   useEffect(() => {
     const reading = new AbortController()
@@ -61,7 +63,7 @@ export function TransferDialog({ messages, close, onDone }: TransferDialogProps)
       (signal) =>
         requirePeer(peer).call(
           'messages.transfer',
-          { ...source, requestId, selectionHash: selection.hash, destination: { kind: 'bot', botId }, ...(words && { note: words }) },
+          { ...source, requestId, selectionHash: selection.hash, destination: { kind: 'bot', botId }, ...(words && { note: words }), ...(summary && { handoffSummary: summary.text }) },
           { signal },
         ),
       (failure) => (isUncertain(failure) ? 'messages.uncertain' : 'messages.operationFailed'),
@@ -94,6 +96,7 @@ export function TransferDialog({ messages, close, onDone }: TransferDialogProps)
           options={bots.map((bot) => ({ value: bot.id, label: bot.name, leading: <BotAvatar bot={bot} size={24} label="" /> }))}
         />
         <TextArea label={t('messages.note')} rows={3} maxLength={MAX_NOTE} value={note} disabled={busy} onChange={({ target }) => setNote(target.value)} />
+        <Handoff source={source} summary={summary} disabled={busy || !selection || selection === 'unreadable'} change={setSummary} />
         {selection === undefined && <p role="status">{t('common.loading')}</p>}
         {selection === 'unreadable' && <p role="alert">{t('messages.selectionFailed')}</p>}
         {selection && selection !== 'unreadable' && <Preview selection={selection} />}

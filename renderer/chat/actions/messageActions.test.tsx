@@ -66,3 +66,31 @@ test('a conversation begins anew from a message, which waits in the field of the
   expect(begun).toHaveBeenCalledOnce()
   expect(begun.mock.lastCall?.[0]).toMatchObject({ messageId: question.id })
 })
+
+test('a message is handed on with a summary of the work, to where the person then is', async () => {
+  const answer = message('assistant', 'To the sea', 2)
+  const topicId = crypto.randomUUID()
+  const sent = vi.fn<(transfer: object) => void>()
+  await showApp({}, (brain) => {
+    brain.handle('chat.history', (topic) => (topic.topicId === topicId ? [{ ...message('user', 'Handed on', 3), conversationId: topicId }] : [answer]))
+    const forwarded = { role: 'assistant' as const, sender: 'Vesk', at: answer.createdAt, text: answer.content, attachments: [] }
+    brain.handle('messages.selection', () => ({
+      hash: '0'.repeat(64), count: 1, attachmentCount: 0, previewForward: { source: { chat: 'Vesk' }, messageCount: 1, messages: [forwarded] },
+    }))
+    brain.handle('messages.handoff', () => ({ text: 'The sea it is', limited: false, sourceCount: 1 }))
+    brain.handle('messages.transfer', (transfer) => {
+      sent(transfer)
+      return { requestId: transfer.requestId, state: 'done', botId: vesk.id, conversationId: topicId }
+    })
+  })
+  await page.getByRole('article', { name: 'Vesk' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Forward…' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('combobox', { name: 'To' }).click()
+  await page.getByRole('option', { name: 'Vesk' }).click()
+  await dialog.getByRole('button', { name: 'Write a summary' }).click()
+  await expect.element(dialog.getByText('The sea it is')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Forward' }).click()
+  await expect.element(page.getByText('Handed on')).toBeVisible()
+  expect(sent.mock.lastCall?.[0]).toMatchObject({ messageIds: [answer.id], handoffSummary: 'The sea it is' })
+})

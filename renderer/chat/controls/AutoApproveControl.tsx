@@ -1,5 +1,7 @@
 import { useId, useState } from 'react'
 
+import type { TextKey } from '#contract/text/dictionary.ts'
+
 import { useAction } from '../../common/useAction.ts'
 import { isolationReasonText } from '../../common/isolationReasonText.ts'
 import { IconButton } from '../../kit/Button.tsx'
@@ -17,16 +19,18 @@ export interface AutoApproveControlProps {
   /** Puts the topic away, where that can be done. */
   onArchive?: (() => void) | undefined
   isArchiving?: boolean
+  archiveError?: TextKey | undefined
 }
 
 const MENU_WIDTH = 260
 
 /** Says when a conversation's Bots go ahead without asking, and opens what else can be done with its topic. */
-export function AutoApproveControl({ conversationId, isGroup = false, onArchive, isArchiving = false }: AutoApproveControlProps) {
+export function AutoApproveControl({ conversationId, isGroup = false, onArchive, isArchiving = false, archiveError }: AutoApproveControlProps) {
   const t = useT()
   const errorId = useId()
   const { state, set } = useAutoApproval(conversationId)
-  const { busy, error, run } = useAction()
+  const { busy, error: switchError, run } = useAction()
+  const error = switchError ?? archiveError
   const [menu, setMenu] = useState<{ opener: HTMLElement; x: number; y: number }>()
   const [isAsking, setAsking] = useState(false)
   if (!state && !onArchive) return null

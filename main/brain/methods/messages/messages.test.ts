@@ -15,7 +15,10 @@ test('messages are handed on once, and only as they were looked at', async () =>
   const { hash, count, previewForward } = await client.call('messages.selection', source)
   expect([count, previewForward.messages.map(({ text }) => text)]).toEqual([2, ['Where to?', answer.content]])
 
-  const transfer = { ...source, requestId: crypto.randomUUID(), selectionHash: hash, destination: { kind: 'bot' as const, botId: bot.id }, note: 'Go on' }
+  bot.server.answer = () => ['They look for a place']
+  const summary = await client.call('messages.handoff', { ...source, language: 'en' })
+  expect(summary).toEqual({ text: 'They look for a place', limited: false, sourceCount: 2 })
+  const transfer = { ...source, handoffSummary: summary.text, requestId: crypto.randomUUID(), selectionHash: hash, destination: { kind: 'bot' as const, botId: bot.id }, note: 'Go on' }
   await expect(client.call('messages.transfer', { ...transfer, selectionHash: '0'.repeat(64) })).rejects.toThrow('message_selection_changed')
   expect(await client.call('messages.transferStatus', { requestId: transfer.requestId })).toBeNull()
   const replied = new Promise((resolve) => client.on('chat.done', resolve))
@@ -27,7 +30,7 @@ test('messages are handed on once, and only as they were looked at', async () =>
   expect(received.map(({ role }) => role)).toEqual(['user', 'assistant'])
   expect(received[0] && messageForward(received[0])).toMatchObject({ messageCount: 2, note: 'Go on' })
   const [request] = bot.server.requests.slice(-1)
-  expect(request && texts(request).at(-1)).toMatch(/> Where to\?[^]*Go on$/)
+  expect(request && texts(request).at(-1)).toMatch(/> Where to\?[^]*They look for a place[^]*Go on$/)
 })
 
 test('a message is translated by its Bot’s model, and stays as it is', async () => {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 
 import { type AttachmentInput, AttachmentInputSchema } from '#contract/attachments/attachment.ts'
 import { MAX_ATTACHMENTS } from '#contract/attachments/limits.ts'
-import { type MessageForward, messageForward, type TransferReceipt } from '#contract/chat/forward.ts'
+import { MAX_HANDOFF, type MessageForward, messageForward, type TransferReceipt } from '#contract/chat/forward.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { MessageQuoteSchema } from '#contract/chat/quote.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
@@ -11,7 +11,9 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Brain } from '../../brain.ts'
 import { readAttachment } from '../../engine/attachments.ts'
 import { chat as chatOf } from '../../engine/chat.ts'
+import { handoff as words } from '../../words/handoff.ts'
 import { defineMethods } from '../handlers.ts'
+import { askModel } from './askModel.ts'
 
 interface Source {
   conversationId: string
@@ -35,7 +37,14 @@ export const methods = defineMethods((brain) => {
       const { messages, forward } = read(brain, source)
       return { hash: hashOf(forward), count: messages.length, previewForward: forward, attachmentCount: filesOf(messages).length }
     },
-    'messages.transfer': async ({ requestId, selectionHash, destination: { botId }, note, ...source }) => {
+    'messages.handoff': async ({ language, ...source }, { signal }) => {
+      const { messages, forward } = read(brain, source)
+      const text = forward.messages.map((message) => `${message.role === 'user' ? 'Person' : message.sender}:\n${message.text}`).join('\n\n')
+      const instructions = `${words.instructions} ${words.language[language]}`
+      const summary = await askModel(brain, { conversationId: source.conversationId, instructions, text }, signal)
+      return { text: summary.trim().slice(0, MAX_HANDOFF), limited: forward.truncated ?? false, sourceCount: messages.length }
+    },
+    'messages.transfer': async ({ requestId, selectionHash, destination: { botId }, note, handoffSummary, ...source }) => {
       const before = receiptOf(requestId)
       if (before) return before
       const { messages, forward } = read(brain, source)
@@ -44,7 +53,7 @@ export const methods = defineMethods((brain) => {
       const content = { text: note ?? '', ...(attachments.length > 0 && { attachments }) }
       const { conversationId } = await chatOf(brain).send(
         { botId, newTopic: true, clientMessageId: requestId, ...content },
-        { ...forward, ...(note !== undefined && { note }) },
+        { ...forward, ...(note !== undefined && { note }), ...(handoffSummary !== undefined && { summary: handoffSummary }) },
       )
       return { requestId, state: 'done', botId, conversationId }
     },

@@ -2,6 +2,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Conversation } from '#contract/topics/conversation.ts'
 import { listTopics } from '#store/topics/topicListing.ts'
 
+import { runs } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
 
 export const methods = defineMethods((brain) => {
@@ -34,7 +35,12 @@ export const methods = defineMethods((brain) => {
       return changed(topic.botId, topic.topicId)
     },
     'topics.archive': (topic) => {
-      store.topics.archive(topicOf(topic).id)
+      const { id, routineId } = topicOf(topic)
+      const isBusy = runs(brain).active.some((run) => run.topicId === id && !run.hasEnded)
+      if (isBusy) throw new RpcError(RpcErrorCodes.busy, 'topic_archive_busy')
+      // The routine would go on in a topic that nobody sees.
+      if (routineId) throw new RpcError(RpcErrorCodes.busy, 'topic_archive_routine')
+      store.topics.archive(id)
       return changed(topic.botId, topic.topicId)
     },
     'topics.restore': (topic) => {
