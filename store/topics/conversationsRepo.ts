@@ -96,6 +96,7 @@ export class ConversationsRepo {
   createAlike(botId: string, sourceId: string): Conversation {
     return this.#database.transaction(() => {
       const topic = this.create({ botId, workplace: this.#store.topicFolders.selection(sourceId) })
+      this.#store.managedWorktrees.bindAlike(topic.id, sourceId)
       this.setTopicModel(topic.id, this.get(sourceId)?.modelOverride ?? null)
       const { version, mode, limits } = this.#store.executionSettings.get({ botId, conversationId: sourceId })
       if (version > 0) this.#store.executionSettings.set({ botId, conversationId: topic.id }, 0, { mode, limits })

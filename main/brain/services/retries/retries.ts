@@ -148,11 +148,8 @@ export class Retries {
   #beginTopic(retryId: string, botId: string, sourceId: string, copied: ReadonlyMap<string, Message>): string {
     const { store } = this.#brain
     return store.database.transaction(() => {
-      const { id } = store.topics.create({ botId, workplace: store.topicFolders.selection(sourceId) })
-      store.topics.setTopicModel(id, store.topics.get(sourceId)?.modelOverride ?? null)
+      const { id } = store.topics.createAlike(botId, sourceId)
       store.botSessions.set(botId, id, sessionFile(id, botId))
-      const { version, mode, limits } = store.executionSettings.get({ botId, conversationId: sourceId })
-      if (version > 0) store.executionSettings.set({ botId, conversationId: id }, 0, { mode, limits })
       for (const [copyId, message] of copied) {
         const { role, content, status, errorCode, createdAt } = message
         const facts = Object.entries(recordedFacts(message)).filter(([name]) => KEPT_FACTS.includes(name))
