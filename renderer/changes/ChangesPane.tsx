@@ -1,5 +1,7 @@
 import type { ChangesTarget } from '#contract/changes/target.ts'
 
+import { EvidencePanel } from '../evidence/EvidencePanel.tsx'
+import styles from './ChangesPane.module.css'
 import { useLatestRun } from './source/useLatestRun.ts'
 import type { NumberedRequest } from './source/useChatChanges.ts'
 import { TurnScope } from './turn/TurnScope.tsx'
@@ -19,5 +21,11 @@ export interface ChangesPaneProps {
 export function ChangesPane({ request, target, ...pane }: ChangesPaneProps) {
   const latest = useLatestRun(target, request === undefined)
   const runId = request?.runId ?? latest
-  return <TurnScope key={runId} {...pane} target={target} runId={runId} request={request} />
+  const { conversationKey, topicId } = target
+  return (
+    <>
+      <TurnScope key={runId} {...pane} target={target} runId={runId} request={request} />
+      {topicId !== undefined && <div className={styles['evidence']}><EvidencePanel botId={conversationKey.slice('dm:'.length)} conversationId={topicId} /></div>}
+    </>
+  )
 }

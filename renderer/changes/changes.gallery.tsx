@@ -11,7 +11,7 @@ import { exampleChanges, exampleLargeRun, exampleRun } from './exampleChanges.ts
 import { ChangesLinkContext } from './source/link.ts'
 import { useChatChanges } from './source/useChatChanges.ts'
 
-const target = { conversationKey: 'dm:00000000-0000-4000-8000-000000000001' } as const
+const target = { conversationKey: 'dm:00000000-0000-4000-8000-000000000001', topicId: '00000000-0000-4000-8000-000000000002' } as const
 
 /** What Bots changed, under their replies and beside them. */
 export function Changes() {

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
+import { AutoCheckFolderMenu } from '../autoCheck/AutoCheckFolderMenu.tsx'
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
@@ -51,7 +52,17 @@ export function DirectHeader({ bot, chat, isWaiting, catalog, folders, folderReq
       details={[
         { key: 'topic', content: <TopicMenu key={conversationId} botId={bot.id} chat={chat} /> },
         ...(folders.model && topic
-          ? [{ key: 'folders', content: <FolderPicker model={folders.model} openRequest={folderRequest} disabled={!peer} /> }]
+          ? [{
+              key: 'folders',
+              content: (
+                <FolderPicker
+                  model={folders.model}
+                  openRequest={folderRequest}
+                  disabled={!peer}
+                  footer={<AutoCheckFolderMenu botIds={[bot.id]} conversationId={topic.id} nameOf={() => bot.name} />}
+                />
+              ),
+            }]
           : []),
         ...(canChangeModel
           ? [{

@@ -7,6 +7,7 @@ import type { Translator } from '#contract/text/translator.ts'
 import { useT } from '../../kit/texts.ts'
 import { formatDuration } from '../../wording/amounts.ts'
 import { useMessageScene } from '../scene.ts'
+import { AutoCheckProposal } from './AutoCheckProposal.tsx'
 import { AutoCheckResult } from './AutoCheckResult.tsx'
 import { CommandProtectionCard } from './CommandProtectionCard.tsx'
 import styles from './notices.module.css'
@@ -21,6 +22,7 @@ const NoticeLine = memo(({ notice }: { notice: ChatNotice }) => {
   const t = useT()
   const { name } = useMessageScene()
   if (notice.kind === 'auto_check') return <AutoCheckResult notice={notice} name={name} />
+  if (notice.kind === 'auto_check_proposal') return <AutoCheckProposal notice={notice} name={name} />
   if (notice.kind === 'agent_warning') {
     if (notice.sandbox) return <SandboxBlockLine notice={notice} />
     if (notice.dependency?.startsWith('linux_')) return <CommandProtectionCard reason={notice.dependency} />

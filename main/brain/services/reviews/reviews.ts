@@ -72,7 +72,6 @@ export class Reviews {
     if (known) return known
     const folder = await this.#folderOf(run)
     const choice = this.#chosen.get(author.id)
-    this.#chosen.delete(author.id)
     const scope = wanted ?? choice?.scope ?? 'turn'
     const snapshot = await takeSnapshot(this.#brain, folder, scope, signal)
     if (!snapshot) throw new Error(words.nothing(scope))
@@ -81,6 +80,7 @@ export class Reviews {
     const at = new Date().toISOString()
     const id = randomUUID()
     const { subtasks } = executionOf(this.#brain)
+    this.#chosen.delete(author.id)
     const task = await subtasks.spawn(run, toolCallId, { title: words.title, prompt: words.request(snapshot.paths, patch, focus) }, {
       as: reviewer,
       stored: ({ id: taskId }) => {
