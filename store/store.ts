@@ -58,6 +58,7 @@ import { RunRecoveryRepo } from './runs/runRecoveryRepo.ts'
 import { RunsRepo } from './runs/runsRepo.ts'
 import { ToolJournalRepo } from './runs/toolJournalRepo.ts'
 import { configureChatSearchRedactor } from './search/redactor.ts'
+import { SavedAccountsRepo } from './secrets/savedAccountsRepo.ts'
 import { UserSecretsRepo } from './secrets/userSecretsRepo.ts'
 import { SettingsRepo } from './settings/settingsRepo.ts'
 import { SidebarRepo } from './sidebar/sidebarRepo.ts'
@@ -86,6 +87,7 @@ export class Store {
   readonly settings = new SettingsRepo(this)
   readonly modelProviders = new ModelProvidersRepo(this)
   readonly userSecrets = new UserSecretsRepo(this)
+  readonly savedAccounts = new SavedAccountsRepo(this)
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
   readonly botHooks = new BotHooksRepo(this)

@@ -3,6 +3,7 @@ import { CategorySchema } from '#contract/permissions/category.ts'
 import { type BotPermissionOverrides, type Permissions, PermissionLevelsSchema, type PermissionsSettings } from '#contract/permissions/settings.ts'
 
 import type { BrainPeer } from '../base/rpc.ts'
+import { answerAccounts } from '../secrets/exampleAccounts.ts'
 import { answerSecrets } from '../secrets/exampleSecrets.ts'
 
 /** Answers as a brain does in which a few things were allowed; for tests and the gallery. */
@@ -38,6 +39,7 @@ export function answerPermissions(brain: BrainPeer, botId: string): { changes: u
     return { ok: true }
   })
   answerSecrets(brain, botId)
+  answerAccounts(brain, botId)
   return { changes }
 }
 

@@ -2,6 +2,7 @@ import { useT } from '../kit/texts.ts'
 import { Grants } from '../permissions/Grants.tsx'
 import { PermissionSections } from '../permissions/PermissionSections.tsx'
 import { usePermissions } from '../permissions/usePermissions.ts'
+import { BotAccounts } from './BotAccounts.tsx'
 import styles from './BotPermissions.module.css'
 import { BotSecrets } from './BotSecrets.tsx'
 
@@ -14,6 +15,7 @@ export function BotPermissions({ botId }: { botId: string }) {
       <p className={styles['note']}>{t('panel.permissionsNote')}</p>
       <PermissionSections state={state} />
       <BotSecrets botId={botId} />
+      <BotAccounts botId={botId} />
       <Grants botId={botId} />
     </>
   )

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import type { UserSecretMeta } from '#contract/secrets/secret.ts'
 
-import { useRpc } from '../base/rpc.ts'
+import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { messageDateTime } from '../common/timeLabels.ts'
 import { Button } from '../kit/Button.tsx'
@@ -12,8 +12,9 @@ import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useTexts } from '../kit/texts.ts'
-import { DeleteSecret } from './DeleteSecret.tsx'
+import { ConfirmDelete } from './ConfirmDelete.tsx'
 import { SecretEditor } from './SecretEditor.tsx'
+import { secretError } from './secretError.ts'
 import { SecretName } from './SecretName.tsx'
 import { useSecrets } from './useSecrets.ts'
 
@@ -66,7 +67,15 @@ export function Secrets() {
         </SettingsLine>
       )}
       {editing && <SecretEditor secret={editing === 'new' ? undefined : editing} close={() => setEditing(undefined)} />}
-      {deleting && <DeleteSecret secret={deleting} close={() => setDeleting(undefined)} />}
+      {deleting && (
+        <ConfirmDelete
+          title={t('connectors.secrets.delete', { name: deleting.name })}
+          note={t('connectors.secrets.deleteConfirm')}
+          remove={() => requirePeer(peer).call('secrets.delete', { name: deleting.name, expectedRevision: deleting.revision })}
+          describe={secretError}
+          close={() => setDeleting(undefined)}
+        />
+      )}
     </SettingsSection>
   )
 }

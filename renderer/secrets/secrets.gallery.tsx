@@ -8,6 +8,8 @@ import { RpcContext } from '../base/rpc.ts'
 import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
 import { connectedPeers } from '../common/testPeers.ts'
 import { SettingsPage } from '../kit/settings/SettingsPage.tsx'
+import { Accounts } from './Accounts.tsx'
+import { answerAccounts } from './exampleAccounts.ts'
 import { answerSecrets } from './exampleSecrets.ts'
 import { Secrets } from './Secrets.tsx'
 
@@ -25,6 +27,7 @@ export function SecretSettings() {
   const [rpc] = useState(() => {
     const [peer, brain] = connectedPeers(Methods, Events)
     answerSecrets(brain, bots[1]?.id ?? '')
+    answerAccounts(brain, bots[1]?.id ?? '')
     return { peer, state: 'ready', consumeNavigation: () => {} } as const
   })
   return (
@@ -33,6 +36,7 @@ export function SecretSettings() {
         <main style={{ maxWidth: 760, margin: '32px auto' }}>
           <SettingsPage>
             <Secrets />
+            <Accounts />
           </SettingsPage>
         </main>
       </WorkspaceContext>

@@ -47,4 +47,12 @@ test('a secret is added under a name that commands can have, changed without its
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('changed elsewhere')
   await page.getByRole('button', { name: 'Cancel' }).click()
+
+  await page.getByRole('button', { name: 'Add an account' }).click()
+  await page.getByRole('textbox', { name: 'Site' }).last().fill('mail.example.com')
+  await page.getByRole('textbox', { name: 'User name' }).fill('ada')
+  await expect.element(save).toBeDisabled()
+  await page.getByLabelText('Password').fill('correct-horse')
+  await save.click()
+  await expect.element(page.getByText('mail.example.com · Vesk')).toBeVisible()
 })

@@ -2,6 +2,7 @@ import { SettingsPage } from '../kit/settings/SettingsPage.tsx'
 import { Grants } from '../permissions/Grants.tsx'
 import { PermissionSections } from '../permissions/PermissionSections.tsx'
 import { usePermissions } from '../permissions/usePermissions.ts'
+import { Accounts } from '../secrets/Accounts.tsx'
 import { Secrets } from '../secrets/Secrets.tsx'
 
 /** What every Bot may do, unless it has a setting of its own. */
@@ -11,6 +12,7 @@ export function Page() {
     <SettingsPage>
       <PermissionSections state={state} />
       <Secrets />
+      <Accounts />
       <Grants />
     </SettingsPage>
   )

@@ -11,11 +11,10 @@ import type { Brain } from '../../brain.ts'
 import { UnusableArguments } from '../../tools/wants.ts'
 import { secrets as words } from '../../words/secrets.ts'
 import { Secrets } from '../providers/secrets.ts'
+import { learnOnce } from './learnOnce.ts'
 
 /** Masking shorter values would destroy ordinary texts and still hide nothing. */
 const MIN_LENGTH = 4
-/** A key ring that is locked isn't asked again for each run. */
-const RETRY_MS = 30_000
 
 export type SecretUse = Pick<UserSecretMeta, 'name' | 'revision'>
 
@@ -23,8 +22,8 @@ export type SecretUse = Pick<UserSecretMeta, 'name' | 'revision'>
 export class UserSecrets {
   readonly #brain: Brain
   readonly #values: SecretStore
-  #learning: Promise<boolean> | undefined
-  #learnedAt = Number.NEGATIVE_INFINITY
+  /** Resolves once every value is known that has to be kept from models; false while the key ring gives them to nobody. */
+  readonly learn = learnOnce(() => this.#learn())
 
   constructor(brain: Brain) {
     this.#brain = brain
@@ -97,19 +96,11 @@ export class UserSecrets {
     return Object.fromEntries(entries)
   }
 
-  /** Resolves once every value is known that has to be kept from models; false while the key ring gives them to nobody. */
-  async learn(): Promise<boolean> {
-    if (this.#learning && ((await this.#learning) || performance.now() - this.#learnedAt < RETRY_MS)) return this.#learning
-    this.#learning = this.#learnAll()
-    return this.#learning
-  }
-
-  async #learnAll(): Promise<boolean> {
+  async #learn(): Promise<boolean> {
     const { stopping } = this.#brain
     await this.#values.warm(USER_SECRET, stopping)
     if (stopping.aborted) return false
     const results = await Promise.allSettled(this.#values.names(USER_SECRET).map((name) => this.#value(name)))
-    this.#learnedAt = performance.now()
     return results.every(({ status }) => status === 'fulfilled')
   }
 

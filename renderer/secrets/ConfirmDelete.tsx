@@ -1,23 +1,31 @@
-import type { UserSecretMeta } from '#contract/secrets/secret.ts'
+import type { TextKey } from '#contract/text/dictionary.ts'
 
-import { requirePeer, useRpc } from '../base/rpc.ts'
+import { useRpc } from '../base/rpc.ts'
 import { useAction } from '../common/useAction.ts'
 import { Button } from '../kit/Button.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
 import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { useT } from '../kit/texts.ts'
-import { secretError } from './secretError.ts'
 
-export function DeleteSecret({ secret: { name, revision }, close }: { secret: UserSecretMeta; close: () => void }) {
+export interface ConfirmDeleteProps {
+  title: string
+  note: string
+  remove: () => Promise<unknown>
+  describe: (failure: unknown) => TextKey
+  close: () => void
+}
+
+/** Asks before something is forgotten that the application can't bring back. */
+export function ConfirmDelete({ title, note, remove, describe, close }: ConfirmDeleteProps) {
   const t = useT()
   const { peer } = useRpc()
   const { busy, error, run } = useAction()
   const confirm = async (): Promise<void> => {
-    if (await run(() => requirePeer(peer).call('secrets.delete', { name, expectedRevision: revision }), secretError)) close()
+    if (await run(remove, describe)) close()
   }
   return (
     <Overlay
-      title={t('connectors.secrets.delete', { name })}
+      title={title}
       icon="trash"
       tone="red"
       busy={busy}
@@ -29,7 +37,7 @@ export function DeleteSecret({ secret: { name, revision }, close }: { secret: Us
         </>
       }
     >
-      <p>{t('connectors.secrets.deleteConfirm')}</p>
+      <p>{note}</p>
       {error && <SettingsLine tone="danger" role="alert">{t(error)}</SettingsLine>}
     </Overlay>
   )
