@@ -1,4 +1,4 @@
-import { createContext, type CSSProperties, useContext, useMemo, useState } from 'react'
+import { createContext, type CSSProperties, Fragment, type ReactNode, useContext, useMemo, useState } from 'react'
 
 import type { DiffHunk } from '#contract/changes/diff.ts'
 
@@ -9,6 +9,7 @@ import { grouped } from '../../wording/amounts.ts'
 import type { FileVersions } from '../source/version.ts'
 import { createBlocks, type DiffBlock } from './blocks.ts'
 import styles from './DiffText.module.css'
+import { DiffNotesContext } from './notes.ts'
 import type { DiffLine } from './parseHunk.ts'
 import { NEAR_LINES, useGaps } from './useGaps.ts'
 
@@ -64,18 +65,26 @@ function longest(hunks: readonly DiffHunk[]): number {
 }
 
 function Block({ item }: { item: DiffBlock }) {
-  return item.kind === 'gap' ? <Gap gap={item} /> : item.lines.map((line, index) => <Line key={index} line={line} />)
+  const { beside, below } = useContext(DiffNotesContext)
+  if (item.kind === 'gap') return <Gap gap={item} />
+  return item.lines.map((line, index) => (
+    <Fragment key={index}>
+      <Line line={line} beside={beside?.(line)} />
+      {below?.(line)}
+    </Fragment>
+  ))
 }
 
 const elements = { add: 'ins', del: 'del', ctx: 'span', meta: 'span' } as const
 
-function Line({ line: { kind, text, mark, old, new: newer } }: { line: DiffLine }) {
+function Line({ line: { kind, text, mark, old, new: newer }, beside }: { line: DiffLine; beside: ReactNode }) {
   const Text = elements[kind]
   return (
     <div data-kind={kind} data-old={old ?? ''} data-new={newer ?? ''} className={styles['line']}>
       <Text>
         {mark ? <>{text.slice(0, mark[0])}<mark>{text.slice(...mark)}</mark>{text.slice(mark[1])}</> : text || ' '}
       </Text>
+      {beside}
     </div>
   )
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useContext, useState } from 'react'
 
 import type { TurnFile } from '#contract/changes/turn.ts'
 
@@ -12,6 +12,7 @@ import { isImage } from '../list/names.ts'
 import type { FileVersions } from '../source/version.ts'
 import { DiffText } from './DiffText.tsx'
 import styles from './DiffView.module.css'
+import { DiffNotesContext } from './notes.ts'
 import { PictureChange } from './PictureChange.tsx'
 import { useDiff } from './useDiff.ts'
 
@@ -33,6 +34,7 @@ export interface DiffViewProps {
 export function DiffView({ file, versions, index, total, step, back }: DiffViewProps) {
   const t = useT()
   const [wraps, setWraps] = useState(false)
+  const { file: notes } = useContext(DiffNotesContext)
   const button = (key: 'back' | 'wrap' | 'previous' | 'next') => ({ variant: 'ghost', label: t(`changes.diff.${key}`), title: t(`changes.diff.${key}`) }) as const
   return (
     <section aria-label={file.displayPath} className={styles['view']}>
@@ -46,6 +48,7 @@ export function DiffView({ file, versions, index, total, step, back }: DiffViewP
         <IconButton {...button('previous')} disabled={index <= 0} onClick={() => step(-1)}><Icon name="chevron" size={16} data-up /></IconButton>
         <IconButton {...button('next')} disabled={index >= total - 1} onClick={() => step(1)}><Icon name="chevron" size={16} /></IconButton>
       </header>
+      {notes}
       <Body key={file.path} file={file} versions={versions} wraps={wraps} />
     </section>
   )
