@@ -44,7 +44,11 @@ export const ModelProviderMethods = {
   'providers.remove': { params: byProvider.extend({ auth: z.enum(['apiKey', 'cloud']).optional() }), result: ok },
   /** A failed test is a result, not a failed call. */
   'providers.test': {
-    params: byProvider.extend({ modelId: nameSchema.optional() }),
+    params: byProvider.extend({
+      modelId: nameSchema.optional(),
+      /** In place of the saved key, so that one that doesn't work replaces none that does. */
+      candidate: z.union([z.strictObject({ apiKey: SafeSecretSchema }), z.literal('environment')]).optional(),
+    }),
     result: z.strictObject({
       ok: z.boolean(),
       verification: z.enum(['credentials', 'generation']).optional(),

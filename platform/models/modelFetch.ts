@@ -7,7 +7,7 @@ const MAX_REFUSAL_BYTES = 1024 * 1024
 
 /**
  * `fetch` for requests that carry keys and conversations to a server that a person named: a redirect takes them to no
- * other host, and an answer without an end does not fill the memory.
+ * other server, and an answer without an end does not fill the memory.
  */
 export async function modelFetch(address: string | URL | Request, init: RequestInit = {}, maxBytes = MAX_ANSWER_BYTES): Promise<Response> {
   let url = new URL(address instanceof Request ? address.url : address)
@@ -17,11 +17,16 @@ export async function modelFetch(address: string | URL | Request, init: RequestI
     if (location === null) return limited(response, response.ok ? maxBytes : MAX_REFUSAL_BYTES)
     await response.body?.cancel()
     const target = new URL(location, url)
-    const isDowngrade = url.protocol === 'https:' && target.protocol !== 'https:'
-    if (target.hostname !== url.hostname || isDowngrade) throw new ModelFailure('provider_rejected', `Redirected to ${target.origin}`)
+    if (!isSameServer(url, target)) throw new ModelFailure('provider_rejected', `Redirected to ${target.origin}`)
     url = target
   }
   throw new ModelFailure('provider_rejected', 'Redirected too often')
+}
+
+/** Behind another port of the same host may be somebody else's program. Only the step from http to https changes it by itself. */
+function isSameServer(from: URL, to: URL): boolean {
+  const isUpgrade = from.protocol === 'http:' && to.protocol === 'https:' && !from.port && !to.port
+  return from.hostname === to.hostname && (from.origin === to.origin || isUpgrade)
 }
 
 function limited(response: Response, maxBytes: number): Response {

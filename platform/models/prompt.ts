@@ -1,14 +1,38 @@
+import { createHash } from 'node:crypto'
+
 import type { LanguageModelV3Message, LanguageModelV3Prompt, LanguageModelV3ToolResultPart } from '@ai-sdk/provider'
 
+import type { ModelEndpoint } from './adapter.ts'
 import type { AssistantMessage, ImagePart, ModelMessage, TextPart, ToolMessage } from './message.ts'
-import type { ModelApi } from './providers.ts'
 
-/** The messages as the providers' clients take them. */
-export function promptOf(messages: readonly ModelMessage[], api: ModelApi): LanguageModelV3Prompt {
+/** The messages as the providers' clients take them, whichever provider wrote the replies among them. */
+export function promptOf(messages: readonly ModelMessage[], { api, baseUrl }: Pick<ModelEndpoint, 'api' | 'baseUrl'>): LanguageModelV3Prompt {
+  const told = api === 'openai-completions' ? withoutOldThoughts(messages) : messages
   // Tools travel beside the messages, so one that only declares some has nothing to say here.
-  const prompt = joinUsers(messages.filter((message) => message.role !== 'system' || message.text).map(convert))
+  const prompt = joinUsers(told.filter((message) => message.role !== 'system' || message.text).map(convert))
+  acceptCallIds(prompt, new URL(baseUrl).hostname.endsWith('.mistral.ai') ? /^[a-zA-Z0-9]{9}$/ : /^[\w-]{1,64}$/)
   if (api === 'anthropic-messages') markCachedPrefix(prompt)
   return prompt
+}
+
+/** In this API thoughts belong to nobody, and some servers refuse those of others. Only the work at hand may need its own. */
+function withoutOldThoughts(messages: readonly ModelMessage[]): ModelMessage[] {
+  const asked = messages.findLastIndex(({ role }) => role === 'user')
+  return messages.flatMap((message, index) => {
+    if (message.role !== 'assistant' || index > asked) return [message]
+    const content = message.content.filter(({ type }) => type !== 'thinking')
+    return content.length > 0 ? [{ ...message, content }] : []
+  })
+}
+
+/** Each provider names calls in its own way, and some refuse the names of others. */
+function acceptCallIds(prompt: LanguageModelV3Prompt, accepted: RegExp): void {
+  for (const message of prompt) {
+    if (message.role !== 'assistant' && message.role !== 'tool') continue
+    for (const part of message.content) {
+      if ('toolCallId' in part && !accepted.test(part.toolCallId)) part.toolCallId = createHash('sha256').update(part.toolCallId).digest('hex').slice(0, 9)
+    }
+  }
 }
 
 /** Some local models refuse a conversation whose roles don't take turns. */

@@ -103,7 +103,7 @@ test('a server that cannot be reached and a reply that breaks off are faults of 
 })
 
 const apis: ModelApi[] = ['openai-completions', 'openai-responses', 'anthropic-messages', 'google-generative-ai']
-test.each(apis)('%s takes no other page for a reply, and its key to no other host', async (api) => {
+test.each(apis)('%s takes no other page for a reply, and its key to no other server', async (api) => {
   const askedElsewhere: IncomingHttpHeaders[] = []
   await using elsewhere = await startServer((request, response) => {
     askedElsewhere.push(request.headers)
@@ -111,12 +111,14 @@ test.each(apis)('%s takes no other page for a reply, and its key to no other hos
   })
   await using page = await startServer((request, response) => {
     if (request.url?.startsWith('/page')) response.writeHead(200, { 'content-type': 'text/html' }).end('<html>Please log in</html>')
-    else response.writeHead(307, { location: `http://localhost:${elsewhere.port}/` }).end()
+    else response.writeHead(307, { location: `http://${request.url?.startsWith('/host') ? 'localhost' : '127.0.0.1'}:${elsewhere.port}/` }).end()
   })
   const provider = (path: string) => ({ api, baseUrl: `http://127.0.0.1:${page.port}${path}`, apiKey: 'secret-key' })
   await expect(collect(ask({ provider: provider('/page') }))).rejects.toMatchObject({ reason: 'provider_error' })
-  await expect(collect(ask({ provider: provider('/moved') }))).rejects.toMatchObject({ reason: 'provider_rejected' })
-  await expect(listOfferedModels(provider('/moved'), new AbortController().signal)).rejects.toMatchObject({ reason: 'provider_rejected' })
+  for (const moved of ['/host', '/port']) {
+    await expect(collect(ask({ provider: provider(moved) }))).rejects.toMatchObject({ reason: 'provider_rejected' })
+    await expect(listOfferedModels(provider(moved), new AbortController().signal)).rejects.toMatchObject({ reason: 'provider_rejected' })
+  }
   expect(askedElsewhere).toEqual([])
 })
 

@@ -1,15 +1,15 @@
 import { useState } from 'react'
 
 import type { Provider } from '#contract/providers/provider.ts'
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
-import { type BrainPeer, requirePeer, useRpc } from '../base/rpc.ts'
+import { requirePeer, useRpc } from '../base/rpc.ts'
 import { Button } from '../kit/Button.tsx'
 import { TextField } from '../kit/TextField.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './forms.module.css'
 import { byPromise, type ModelOffer } from './modelOffer.ts'
 import { SetupStep } from './SetupStep.tsx'
+import { testAndSaveKey } from './testAndSaveKey.ts'
 import { useSubmit } from './useSubmit.ts'
 
 export interface KeyStepProps {
@@ -24,17 +24,15 @@ export function KeyStep({ provider, onBack, onConnected }: KeyStepProps) {
   const [key, setKey] = useState('')
   const providerId = provider.id
 
-  const connect = async (save: (brain: BrainPeer) => Promise<unknown>): Promise<void> => {
+  const connect = async (candidate: { apiKey: string } | 'environment'): Promise<void> => {
     const brain = requirePeer(peer)
-    await save(brain)
-    const test = await brain.call('providers.test', { providerId })
-    if (!test.ok) throw new RpcError(RpcErrorCodes.internal, test.error ?? 'provider_error')
+    await testAndSaveKey(brain, providerId, candidate)
     const available = await brain.call('models.list', { availableOnly: true })
     const models = available.filter((model) => model.provider === providerId).sort(byPromise)
     onConnected({ models, prepare: async (_, id) => ({ provider: providerId, id }) })
   }
-  const entered = useSubmit(() => connect((brain) => brain.call('providers.setApiKey', { providerId, apiKey: key.trim() })))
-  const found = useSubmit(() => connect((brain) => brain.call('providers.importFromEnv', { providerId })))
+  const entered = useSubmit(() => connect({ apiKey: key.trim() }))
+  const found = useSubmit(() => connect('environment'))
   const error = entered.error ?? found.error
 
   return (

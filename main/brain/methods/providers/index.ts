@@ -31,8 +31,10 @@ export const methods = defineMethods((brain) => {
       providers.remove(providerId, auth)
       return ok
     },
-    'providers.test': async ({ providerId, modelId }, { signal }) => {
-      const endpoint = await providers.endpoint(providerId)
+    'providers.test': async ({ providerId, modelId, candidate }, { signal }) => {
+      const endpoint = candidate
+        ? await providers.endpointWith(providerId, candidate === 'environment' ? undefined : candidate.apiKey)
+        : await providers.endpoint(providerId)
       if (!endpoint) throw new RpcError(RpcErrorCodes.noModel, 'provider_not_configured')
       return testEndpoint(endpoint, modelId ? [modelId] : await modelsToTry(brain, providerId), signal)
     },

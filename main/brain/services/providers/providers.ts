@@ -80,6 +80,14 @@ export class Providers {
     return { api: provider.config.api, baseUrl: provider.config.baseUrl, apiKey, headers }
   }
 
+  /** A built-in provider as it would be reached with another key, or with the one in the environment. */
+  async endpointWith(id: string, apiKey: string | undefined): Promise<ModelEndpoint> {
+    const { api, baseUrl } = requireKnown(id)
+    const key = apiKey ?? await this.#keyInEnv(id)
+    this.#secrets.hide(key)
+    return { api, baseUrl, apiKey: key }
+  }
+
   async list(): Promise<Provider[]> {
     const [catalogue, inEnvironment] = await Promise.all([listProviderCatalog(), this.#detectKeys()])
     const stored = new Map(this.#repo.list().map((provider) => [provider.id, provider]))
@@ -114,9 +122,13 @@ export class Providers {
   }
 
   async importFromEnv(id: string): Promise<void> {
+    await this.setApiKey(id, await this.#keyInEnv(id))
+  }
+
+  async #keyInEnv(id: string): Promise<string> {
     for (const name of requireKnown(id).keyNames) {
       const key = await this.#brain.host.env.read(name)
-      if (key) return this.setApiKey(id, key.trim())
+      if (key) return key.trim()
     }
     throw new RpcError(RpcErrorCodes.invalidParams, 'env_key_missing')
   }
@@ -164,12 +176,16 @@ export class Providers {
     }
   }
 
-  /** Creates or replaces a custom provider and gives its id. A key or headers that are left out stay as they were. */
+  /**
+   * Creates or replaces a custom provider and gives its id. A key or headers that are left out stay as they were, unless
+   * the address leads to another server: they were given to the old one.
+   */
   async upsertCustom({ id = `custom-${crypto.randomUUID()}`, apiKey, headers, ...config }: CustomProvider): Promise<string> {
     if (knownProvider(id)) throw new RpcError(RpcErrorCodes.invalidParams, 'provider_id_taken')
     const newKey = apiKey === undefined ? undefined : await this.#secrets.encrypt(apiKey)
     const newHeaders = headers && Object.keys(headers).length > 0 ? await this.#secrets.encrypt(JSON.stringify(headers)) : undefined
-    const old = this.find(id)
+    const saved = this.find(id)
+    const old = saved?.kind === 'custom' && new URL(saved.config.baseUrl).origin === new URL(config.baseUrl).origin ? saved : undefined
     this.#save({
       id,
       kind: 'custom',
