@@ -7,7 +7,7 @@ import { findChromium } from './platform/shell/chromium/find.ts'
 /** These limits end only what hangs: on a busy machine a test takes many times as long as by itself. */
 const limits = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } }
 
-const processFolders = '{platform,contract,store,main,bridges,tools}'
+const processFolders = '{platform,contract,builtin,store,main,bridges,tools}'
 
 // One kind of tests after the other, since the last two start whole browsers.
 export default defineConfig({

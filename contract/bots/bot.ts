@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { BuiltinIdSchema } from '../builtin/role.ts'
 import { AvatarImageSchema } from '../common/avatar.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
@@ -36,10 +37,7 @@ const changeable = {
 
 /** The built-in role that a Bot was made from: nothing flows between the two afterwards. */
 const roleMark = z.strictObject({
-  id: z
-    .string()
-    .check(maxLength(64))
-    .regex(/^[a-z0-9]+(?:-[a-z0-9]+)*$/),
+  id: BuiltinIdSchema,
   version: z.int().min(1).max(100_000),
 })
 

@@ -5,6 +5,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { runs as runsOf } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
+import { announceBot, makeBot } from './makeBot.ts'
 import { nameFrom } from './nameFrom.ts'
 
 export const methods = defineMethods((brain) => {
@@ -17,26 +18,17 @@ export const methods = defineMethods((brain) => {
       if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
       return { bot, memories: [], proposals: [], permissionOverrides: bot.permissionOverrides ?? {} }
     },
-    'bots.create': ({ description, name, systemPrompt, model, thinkingLevel, avatarShape, avatarColor, ...fields }) => {
-      const chosen = model ?? store.settings.get().defaultModel
-      const bot = store.database.transaction(() => {
-        const created = store.bots.create({
-          ...fields,
-          description,
-          name: name ?? nameFrom(description),
-          systemPrompt: systemPrompt ?? description,
-          avatarShape: avatarShape ?? 'blob',
-          avatarColor: avatarColor ?? BOT_AVATAR_COLORS[randomInt(BOT_AVATAR_COLORS.length)] ?? 'blue',
-          avatarEyes: 'marks',
-          modelProvider: chosen?.provider ?? null,
-          modelId: chosen?.id ?? null,
-          thinkingLevel: thinkingLevel ?? store.settings.get().defaultModel?.thinkingLevel ?? 'medium',
-        }, { exactName: name !== undefined })
-        store.topics.ensureDm(created.id)
-        return created
-      })
-      brain.emit('bots.changed', { botId: bot.id, reason: 'created' })
-      brain.emit('sidebar.changed', { conversationKey: `dm:${bot.id}` })
+    'bots.create': ({ description, name, systemPrompt, avatarShape, avatarColor, ...fields }) => {
+      const bot = makeBot(brain, {
+        ...fields,
+        description,
+        name: name ?? nameFrom(description),
+        systemPrompt: systemPrompt ?? description,
+        avatarShape: avatarShape ?? 'blob',
+        avatarColor: avatarColor ?? BOT_AVATAR_COLORS[randomInt(BOT_AVATAR_COLORS.length)] ?? 'blue',
+        avatarEyes: 'marks',
+      }, { exactName: name !== undefined })
+      announceBot(brain, bot)
       return bot
     },
     'bots.archive': ({ botId }) => {

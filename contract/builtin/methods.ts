@@ -1,0 +1,66 @@
+import * as z from 'zod'
+
+import { BotSchema } from '../bots/bot.ts'
+import { noParams } from '../common/entries.ts'
+import { countSchema, IdSchema } from '../common/id.ts'
+import { maxLength } from '../common/maxLength.ts'
+import type { MethodTable } from '../rpc/tables.ts'
+import { BuiltinIdSchema, BuiltinProfessionViewSchema, BuiltinRoleViewSchema } from './role.ts'
+
+/** So many new Bots one request makes. */
+export const BUILTIN_MAX_BOTS = 10
+
+export const BuiltinCatalogSchema = z.strictObject({
+  /** Of all texts in it. */
+  language: z.enum(['zh', 'en']),
+  roles: z.array(BuiltinRoleViewSchema).max(200),
+  professions: z.array(BuiltinProfessionViewSchema).max(50),
+})
+export type BuiltinCatalog = z.infer<typeof BuiltinCatalogSchema>
+
+const roleIds = z.array(BuiltinIdSchema).max(20)
+
+export const BuiltinPlanSelectionSchema = z.strictObject({
+  roles: roleIds.default([]),
+  /** A Bot that has the role already is taken instead of a new one. */
+  reuseExisting: z.boolean().default(false),
+  /** Roles that get a new Bot nevertheless. */
+  duplicate: roleIds.default([]),
+})
+export type BuiltinPlanSelection = z.infer<typeof BuiltinPlanSelectionSchema>
+
+const PlannedBotSchema = z.strictObject({
+  roleId: BuiltinIdSchema,
+  name: z.string().check(maxLength(60)),
+  existingBotId: IdSchema.optional(),
+  existingBotName: z.string().check(maxLength(200)).optional(),
+})
+
+export const BuiltinPlanSchema = z.strictObject({
+  bots: z.array(PlannedBotSchema).max(20),
+  counts: z.strictObject({ newBots: countSchema, maxBots: z.int().min(1) }),
+})
+export type BuiltinPlan = z.infer<typeof BuiltinPlanSchema>
+
+export const BuiltinCreatedSchema = z.strictObject({
+  botIds: z.array(IdSchema).max(BUILTIN_MAX_BOTS),
+  reusedBotIds: z.array(IdSchema).max(20),
+})
+export type BuiltinCreated = z.infer<typeof BuiltinCreatedSchema>
+
+export const BuiltinMethods = {
+  'builtin.catalog': { params: noParams, result: BuiltinCatalogSchema },
+  /** What `builtin.create` would make of the same selection. */
+  'builtin.plan': { params: BuiltinPlanSelectionSchema, result: BuiltinPlanSchema },
+  'builtin.create': { params: BuiltinPlanSelectionSchema.extend({ source: z.enum(['template', 'profession']) }), result: BuiltinCreatedSchema },
+  'builtin.createBot': {
+    params: z.strictObject({
+      roleId: BuiltinIdSchema,
+      /** A name of the person's own must be free; the role's gets a number where it is taken. */
+      name: z.string().trim().min(1).check(maxLength(200)).optional(),
+      /** What the person adds about the Bot's work. */
+      description: z.string().trim().check(maxLength(4000)).optional(),
+    }),
+    result: z.strictObject({ bot: BotSchema }),
+  },
+} as const satisfies MethodTable

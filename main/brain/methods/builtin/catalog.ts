@@ -1,0 +1,32 @@
+import { professions } from '#builtin/professions.ts'
+import type { Role } from '#builtin/role.ts'
+import { roles } from '#builtin/roles/index.ts'
+import type { BuiltinCatalog } from '#contract/builtin/methods.ts'
+import type { BuiltinRoleView } from '#contract/builtin/role.ts'
+import type { Language } from '#contract/text/language.ts'
+
+/** All that the program brings along, in one language. */
+export const catalogIn = (language: Language): BuiltinCatalog => ({
+  language,
+  roles: roles.map((role) => roleIn(language, role)),
+  professions: professions.map(({ id, name, blurb, icon, roles: ids }) => ({ id, name: name[language], blurb: blurb[language], icon, roles: [...ids] })),
+})
+
+function roleIn(language: Language, { id, category, avatar, name, botName, summary, persona, starters, autoCheck = false, versions }: Role): BuiltinRoleView {
+  const { norms, permissions } = versions.at(-1) ?? versions[0]
+  return {
+    id, category, avatar, autoCheck,
+    version: versions.length,
+    name: name[language],
+    defaultBotName: botName[language],
+    summary: summary[language],
+    persona: persona[language],
+    norms: normsText(norms[language]),
+    permissionOverrides: permissions,
+    quickPrompts: [...starters[language]],
+    quickPromptsByLanguage: { zh: [...starters.zh], en: [...starters.en] },
+  }
+}
+
+/** As the person sees and edits them. */
+const normsText = (rules: readonly string[]): string => rules.map((rule) => `- ${rule}`).join('\n')
