@@ -6,6 +6,7 @@ import { MAX_PATH_LENGTH } from '../common/path.ts'
 import { datetime } from '../common/time.ts'
 import { ComputerAppSchema } from '../computer/app.ts'
 import { ComputerFailureCodeSchema } from '../computer/failure.ts'
+import { ConnectionAvailabilitySchema, ConnectionTargetSchema } from '../connectors/availability.ts'
 import { AutoCheckCommandsSchema, AutoCheckRoundsSchema, MAX_CHECK_COMMANDS } from '../execution/autoCheck.ts'
 import { RunnerLocationSchema } from '../execution/location.ts'
 import { DomainSchema } from '../permissions/network.ts'
@@ -133,14 +134,8 @@ export const ChatNoticeSchema = z.discriminatedUnion('kind', [
   z.strictObject({
     ...ofRun,
     kind: z.literal('connection_needed'),
-    target: z.strictObject({ kind: z.enum(['bot', 'group']), id: IdSchema }),
-    availability: z.strictObject({
-      /** As it was asked for; "unknown" when it was not named. */
-      connection: nameSchema,
-      connectorId: IdSchema.optional(),
-      name: z.strictObject({ zh: z.string(), en: z.string() }),
-      reason: nameSchema,
-    }),
+    target: ConnectionTargetSchema,
+    availability: ConnectionAvailabilitySchema,
   }),
   /** The person took over the Bot's browser and gave it back; only the names of the sites are kept. */
   z.strictObject({

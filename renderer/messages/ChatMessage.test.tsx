@@ -66,3 +66,21 @@ test('a command that takes long can go on in the background', async () => {
   await promote.click()
   await expect.element(promote).not.toBeInTheDocument()
 })
+
+test('a drawing is shown and a sound is played where they stand', async () => {
+  const file = { kind: 'file' as const, size: 100 }
+  const drawing = { ...file, id: id.replace(/001$/, '830'), name: 'plan.svg', mimeType: 'image/svg+xml' }
+  const sound = { ...file, id: id.replace(/001$/, '831'), name: 'talk.wav', mimeType: 'audio/wav' }
+  await show({ message: { ...reply, attachments: [drawing, sound] } })
+  await expect.element(page.getByRole('img', { name: 'plan.svg' })).toHaveAttribute('src', expect.stringMatching(/^data:image\/svg/))
+  await page.getByRole('button', { name: 'Play talk.wav' }).click()
+  await expect.element(page.getByLabelText('talk.wav', { exact: true })).toHaveAttribute('src', expect.stringMatching(/^blob:/))
+})
+
+test('what nobody wrote is not shown as the person\'s words', async () => {
+  const usage = { systemEvent: true, trigger: 'background_finished', backgroundCommandIds: [id], backgroundBotId: id }
+  await show({ message: { ...reply, role: 'user', content: 'The background command ended with the exit code 0.', usage } })
+  await page.getByText('A background command ended').click()
+  await expect.element(page.getByText('with the exit code 0')).toBeVisible()
+  await expect.element(page.getByRole('article')).not.toBeInTheDocument()
+})

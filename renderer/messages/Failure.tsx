@@ -1,5 +1,6 @@
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 
+import { useNavigation } from '../base/navigation.ts'
 import { runErrorText } from '../common/failureText.ts'
 import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -16,6 +17,7 @@ export function Failure({ message, retry, code }: ShownMessage & { code: AgentEr
   const t = useT()
   const scene = useMessageScene()
   const { busy, readOnly } = useMessageState()
+  const { openAudit } = useNavigation()
   const { errorCode } = message
   const canRetry = retry !== undefined && (retry.text !== '' || retry.attachmentIds.length > 0)
   return (
@@ -42,6 +44,7 @@ export function Failure({ message, retry, code }: ShownMessage & { code: AgentEr
           {errorCode === 'workplace_unavailable' && scene.openFolders && (
             <Button variant="ghost" onClick={scene.openFolders}>{t('chat.openWorkplace')}</Button>
           )}
+          {code === 'permission_denied' && <Button variant="ghost" onClick={() => openAudit(message.botId ?? scene.botId, scene.groupId)}>{t('audit.title')}</Button>}
         </div>
       )}
     </div>

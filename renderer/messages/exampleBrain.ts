@@ -5,6 +5,11 @@ import type { BrainPeer } from '../base/rpc.ts'
 import { connectedPeers } from '../common/testPeers.ts'
 import { exampleReceipt } from './receipts/exampleReceipt.ts'
 
+const DRAWING =
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 120 60" width="240" height="120"><rect x="4" y="14" width="44" height="32" rx="6" fill="#cde"/><path d="M48 30h24m-6-5 6 5-6 5" fill="none" stroke="#468" stroke-width="2"/><circle cx="94" cy="30" r="18" fill="#dec"/></svg>'
+/** A sound file of one sample. */
+const SILENCE = 'RIFF\x25\0\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\x08\0data\x01\0\0\0\x80'
+
 /** Answers what the example messages ask for. */
 export function exampleBrain(): BrainPeer {
   const [peer, brain] = connectedPeers(Methods, Events)
@@ -14,6 +19,11 @@ export function exampleBrain(): BrainPeer {
   brain.handle('runs.readLog', () => {
     const text = Array.from({ length: 60 }, (_, index) => ` ✓ test/part-${index + 1}.test.ts (${(index * 7) % 11 + 1} tests)`).join('\n')
     return { text, offset: 0, nextOffset: null, totalBytes: text.length, truncated: false }
+  })
+  brain.handle('preview.read', ({ attachmentId }) => {
+    const isDrawing = attachmentId.endsWith('830')
+    const data = isDrawing ? btoa(DRAWING) : btoa(SILENCE)
+    return { kind: isDrawing ? 'svg' : 'audio', mimeType: isDrawing ? 'image/svg+xml' : 'audio/wav', size: data.length, data }
   })
   brain.handle('foregroundCommands.get', (command) => ({ ...command, active: true, available: true }))
   brain.handle('foregroundCommands.promote', (command) => {

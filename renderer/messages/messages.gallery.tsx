@@ -64,6 +64,11 @@ const notices: readonly ChatNotice[] = [
   },
   { ...notice, id: id(701), kind: 'continuation_stopped', reasonCode: 'round_limit', used: 3 },
   { ...notice, id: id(702), kind: 'browser_handback', durationMs: 95_000, domains: ['example.org'], signedIn: ['example.org'] },
+  { ...notice, id: id(705), kind: 'workplace_move_proposal', status: 'pending', location: `runner:${'0'.repeat(64)}`, runnerName: 'studio', path: '/srv/website', note: 'The database is there.' },
+  {
+    ...notice, id: id(706), kind: 'connection_needed', target: { kind: 'bot', id: bot.id },
+    availability: { connection: 'calendar', name: { zh: '日历', en: 'Calendar' }, reason: 'not_connected' },
+  },
   { ...check, id: id(703), status: 'passed' },
   {
     ...notice, id: id(705), kind: 'auto_check_proposal', status: 'pending', commands: ['npm run lint', 'npm test -- --run'], folderName: 'website',
@@ -142,6 +147,12 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
         attachments: [picture(2), picture(3), picture(4), file('sign-in.pdf', { truncated: true, sentPercent: 62.4 })],
       }),
     },
+    {
+      message: message('assistant', say('这是流程图和录音。', 'Here are the diagram and the recording.'), {
+        attachments: [file('sign-in.svg', { id: id(830), mimeType: 'image/svg+xml' }), file('interview.wav', { id: id(831), mimeType: 'audio/wav' })],
+      }),
+    },
+    { message: message('user', '', { usage: { routineNotice: { kind: 'created', name: say('每周报告', 'Weekly report'), at: at(90) } } }) },
     { message: message('user', 'هل يمكنك كتابة ملخص قصير بالعربية؟') },
     { message: message('assistant', 'نعم. كانت الجلسات تُفقد عند إعادة تشغيل الخادم، والآن تُحفظ في قاعدة البيانات.') },
     { message: message('user', say('再更新一下说明。', 'Please update the docs as well.')) },

@@ -36,7 +36,10 @@ test('a Bot puts a file into its reply, and finds what was said elsewhere', asyn
   bot.server.answer = () => ['The tide is high']
   await bot.ask('How is the tide?')
   const { conversationId } = reply
-  const found = ReadMessagesSearchResultSchema.parse(JSON.parse((await use('read_messages', { mode: 'search', query: 'tide is high' })).content))
+  const search = await use('read_messages', { mode: 'search', query: 'tide is high' })
+  const found = ReadMessagesSearchResultSchema.parse(JSON.parse(search.content))
+  const kept = await client.call('runs.readLog', { runId: search.runId ?? '', toolCallId: search.tools?.at(-1)?.toolCallId })
+  expect(JSON.parse(kept.text)).toEqual(found)
   expect(found.items).toMatchObject([{ conversationId, source: { kind: 'dm', botId: bot.id } }])
   expect((await use('read_messages', { mode: 'read', conversationId, limit: 50 })).content).toContain('person, ')
   expect((await use('read_messages', { mode: 'read', conversationId: bot.id })).content).toContain('no such conversation')

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 
 import type { Attachment } from '#contract/attachments/attachment.ts'
 
@@ -8,6 +8,7 @@ import { useT } from '../../kit/texts.ts'
 import { imageKey, imagePreviews, type ImagePreview } from './imagePreviews.ts'
 import { Lightbox } from './Lightbox.tsx'
 import styles from './MessageAttachments.module.css'
+import { useIsNear } from './useIsNear.ts'
 
 const FAILED: ImagePreview = { state: 'failed' }
 
@@ -53,16 +54,3 @@ const MAX_HEIGHT = 280
 const shownWidth = (width: number, height: number): number => Math.round(Math.min(MAX_WIDTH, Math.max(96, (MAX_HEIGHT * width) / height)))
 
 const never = () => () => {}
-
-function useIsNear(place: RefObject<Element | null>): boolean {
-  const [isNear, setNear] = useState(false)
-  useEffect(() => {
-    const observer = new IntersectionObserver((entries) => setNear(entries.at(-1)?.isIntersecting ?? false), {
-      rootMargin: '200px',
-      scrollMargin: '200px',
-    })
-    if (place.current) observer.observe(place.current)
-    return () => observer.disconnect()
-  }, [place])
-  return isNear
-}

@@ -22,17 +22,19 @@ const APPARMOR_COMMAND = 'sudo systemctl reload apparmor'
 export function CommandProtectionCard({ reason, refreshed }: { reason: string; refreshed?: (status: Protection) => void }) {
   const t = useT()
   const { peer } = useRpc()
-  const { busy, error, run } = useAction()
+  const { busy, error, setError, run } = useAction()
+  const [copied, setCopied] = useState<boolean>()
   const [status, setStatus] = useState<Protection>()
   useEffect(() => {
     const reading = new AbortController()
     peer?.call('permissions.commandProtection', { action: 'check' }, { signal: reading.signal, timeoutMs: CHECK_MS }).then(
       (checked) => reading.signal.aborted || setStatus(checked),
-      () => {},
+      () => reading.signal.aborted || setError('commandProtection.checkFailed'),
     )
     return () => reading.abort()
-  }, [peer])
+  }, [peer, setError])
   const ask = async (request: Request): Promise<void> => {
+    setCopied(undefined)
     const options = request.action === 'check' ? { timeoutMs: CHECK_MS } : {}
     const answer = await run((signal) => requirePeer(peer).call('permissions.commandProtection', request, { signal, ...options }), () => 'commandProtection.checkFailed')
     if (!answer) return
@@ -44,6 +46,7 @@ export function CommandProtectionCard({ reason, refreshed }: { reason: string; r
   const isRestricted = current === 'linux_userns_restricted'
   const { available = false, dependency, canInstall = false, outcome } = status ?? {}
   const command = isRestricted ? APPARMOR_COMMAND : status?.manualCommand
+  const isUpToPerson = !canInstall || outcome === 'denied' || outcome === 'failed'
   return (
     <section aria-label={t('commandProtection.title')} className={styles['card']}>
       <header><strong>{t('commandProtection.title')}</strong></header>
@@ -51,7 +54,16 @@ export function CommandProtectionCard({ reason, refreshed }: { reason: string; r
       {dependency && <p>{t(canInstall ? 'commandProtection.installNote' : 'commandProtection.manualNote')}</p>}
       {outcome && <p role="status">{t(`commandProtection.outcome.${outcome}`)}</p>}
       {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
-      {command && !available && <Disclosure title={t('commandProtection.advanced')}><pre tabIndex={0}>{command}</pre></Disclosure>}
+      {command && !available && (
+        <Disclosure key={`${isUpToPerson}`} open={isUpToPerson} title={t('commandProtection.advanced')}>
+          {isRestricted && <p>{t('commandProtection.apparmor')}</p>}
+          <pre tabIndex={0}>{command}</pre>
+          <button type="button" className={styles['link']} onClick={() => navigator.clipboard.writeText(command).then(() => setCopied(true), () => setCopied(false))}>
+            {t('commandProtection.copy')}
+          </button>
+          {copied !== undefined && <span role="status"> {t(copied ? 'messages.copied' : 'messages.copyFailed')}</span>}
+        </Disclosure>
+      )}
       {!available && (
         <footer>
           {dependency && canInstall && outcome !== 'installed' && (

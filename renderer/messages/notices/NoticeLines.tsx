@@ -9,8 +9,11 @@ import { formatDuration } from '../../wording/amounts.ts'
 import { useMessageScene } from '../scene.ts'
 import { AutoCheckProposal } from './AutoCheckProposal.tsx'
 import { AutoCheckResult } from './AutoCheckResult.tsx'
+import { BrowserExtensionInstallCard } from './BrowserExtensionInstallCard.tsx'
 import { CommandProtectionCard } from './CommandProtectionCard.tsx'
+import { ConnectionNeeded } from './ConnectionNeeded.tsx'
 import styles from './notices.module.css'
+import { RunnerMoveCard } from './RunnerMoveCard.tsx'
 import { SandboxBlockLine } from './SandboxBlockLine.tsx'
 
 /** What happened around the Bot's runs, between the messages. */
@@ -27,6 +30,9 @@ const NoticeLine = memo(({ notice }: { notice: ChatNotice }) => {
     if (notice.sandbox) return <SandboxBlockLine notice={notice} />
     if (notice.dependency?.startsWith('linux_')) return <CommandProtectionCard reason={notice.dependency} />
   }
+  if (notice.kind === 'workplace_move_proposal') return <RunnerMoveCard notice={notice} name={name} />
+  if (notice.kind === 'connection_needed') return <ConnectionNeeded notice={notice} />
+  if (notice.kind === 'browser_extension') return <BrowserExtensionInstallCard />
   const text = noticeText(notice, name, t)
   return text && <p role="note" className={styles['line']}>{text}</p>
 })

@@ -14,9 +14,13 @@ import type { AgentWarning } from '../notices/stepNotices.ts'
 import { useMessageScene } from '../scene.ts'
 import { CommandOutput } from './CommandOutput.tsx'
 import { ForegroundButton } from './ForegroundButton.tsx'
+import { OpenFileButton } from './OpenFileButton.tsx'
+import { ReadMessagesSearchStep } from './ReadMessagesSearchStep.tsx'
 import styles from './ToolCallRow.module.css'
 import { toolIcon } from './toolIcon.ts'
 import type { ToolStep } from './toolSteps.ts'
+
+const WRITING: ReadonlySet<string> = new Set(['write_file', 'edit_file', 'office_create', 'office_edit'])
 
 export interface ToolCallRowProps {
   step: ToolStep
@@ -69,6 +73,8 @@ export function ToolCallRow({ step, runId, botId, notices, isOpen, onOpenChange,
         {tool.inputTranslation && <p>{t('tool.inputTranslation', { text: tool.inputTranslation })}</p>}
         {shows && tool.tool === 'run_command' && <CommandOutput step={step} runId={runId} />}
         {shows && tool.tool !== 'run_command' && step.target && <p className={styles['target']}>{step.target}</p>}
+        {shows && tool.tool === 'read_messages' && tool.status === 'done' && <ReadMessagesSearchStep runId={runId} toolCallId={tool.toolCallId} />}
+        {shows && WRITING.has(tool.tool) && tool.status === 'done' && <OpenFileButton botId={botId} runId={runId} toolCallId={tool.toolCallId} />}
         <Facts step={step} runId={runId} />
         {children}
       </div>

@@ -12,7 +12,7 @@ const endOf = (toolCallId: string): string => `-${createHash('sha256').update(to
 /** Below it each run with commands has a folder. Bots may read their own. */
 export const commandLogFolder = (dataDir: string, botId: string): string => join(dataDir, 'bots', botId, 'commands')
 
-export function newLogFile(dataDir: string, { botId, runId, toolCallId }: CommandOrigin): string {
+export function newLogFile(dataDir: string, { botId, runId, toolCallId }: Pick<CommandOrigin, 'botId' | 'runId' | 'toolCallId'>): string {
   return join(commandLogFolder(dataDir, botId), runId, `${Date.now()}${endOf(toolCallId)}`)
 }
 

@@ -10,6 +10,7 @@ import { SearchRepo } from '#store/search/searchRepo.ts'
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { messages as words } from '../../words/messages.ts'
+import { keepOutput } from '../../services/commands/keepOutput.ts'
 import { defineTool } from '../tool.ts'
 
 const MAX_PAGE = 50
@@ -42,7 +43,9 @@ export const tools = {
       if (query === undefined) throw new Error(words.needs('query'))
       const found = search(brain, run, query, limit)
       record({ messageCount: found.items.length })
-      return JSON.stringify(found)
+      const output = JSON.stringify(found)
+      await keepOutput(brain, { botId: bot.id, runId: run.id, toolCallId }, output)
+      return output
     }
     const topic = conversationId === undefined ? undefined : store.topics.get(conversationId)
     if (conversationId === undefined) throw new Error(words.needs('conversationId'))
