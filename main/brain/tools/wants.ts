@@ -13,6 +13,8 @@ export interface Wants {
   readonly writes?: readonly string[]
   /** Pages and services that it asks. With the operation "read" they are public pages, read without cookies. */
   readonly urls?: readonly string[]
+  /** A search of the web, with the pages of all services that may be asked, one after the other. */
+  readonly search?: { readonly query: string; readonly urls: readonly string[] }
   readonly command?: WantedCommand
   /** The person's secrets that it uses. */
   readonly secrets?: readonly { readonly name: string; readonly revision: number }[]

@@ -35,11 +35,23 @@ export interface LocalService extends Programs {
   readonly targets: readonly string[]
 }
 
+interface SiteAct {
+  readonly kind: 'site'
+  readonly origin: string
+  readonly host: string
+  readonly isPublic: boolean
+  readonly onlyReads: boolean
+  /** Of this computer, when a command names it. */
+  readonly service?: LocalService
+  /** The words that it is asked to search for. */
+  readonly query?: string
+}
+
 /** One thing that a call touches, by what it really is and not by what it is called. */
 export type Act = { readonly category: Category } & (
   | { readonly kind: 'action' }
   | { readonly kind: 'read' | 'write'; readonly path: string; readonly place: Place; /** The working folder around it. */ readonly root: string | undefined }
-  | { readonly kind: 'site'; readonly origin: string; readonly host: string; readonly isPublic: boolean; readonly onlyReads: boolean; /** Of this computer, when a command names it. */ readonly service?: LocalService }
+  | SiteAct
   | CommandAct
   | { readonly kind: 'secret'; readonly name: string; readonly revision: number }
   | { readonly kind: 'paidModel'; readonly provider: string; readonly model: string }
@@ -68,6 +80,8 @@ export interface Circumstances {
   readonly onlyReads: boolean
   readonly autoApproves: boolean
   readonly isMainBot: boolean
+  /** The person has chosen who searches the web for Bots. */
+  readonly maySearch: boolean
   readonly confirmsEverySend: boolean
 }
 

@@ -24,12 +24,13 @@ import { sshCommandOf } from './sshCommand.ts'
 
 /** Finds out what a call would really touch: links are followed, and commands are read. */
 export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, places: Places, sshHosts?: SshHostsSettings): Promise<Act[]> {
-  const { reads = [], writes = [], urls = [], command, secrets = [], paidModel, connection, send } = wants
+  const { reads = [], writes = [], urls = [], search, command, secrets = [], paidModel, connection, send } = wants
   const own = categoryOf(category)
   const path = async (kind: 'read' | 'write', wanted: string): Promise<Act> => fileAct(kind, await realTarget(resolve(places.workplace.primary, wanted)), own, places)
   const acts: Act[] = [
     ...(await Promise.all([...reads.map((each) => path('read', each)), ...writes.map((each) => path('write', each))])),
     ...urls.map((url) => siteAct(url, operation === 'read')),
+    ...(search?.urls ?? []).map((url): Act => ({ ...siteAct(url, true), query: search?.query ?? '' })),
     ...(command ? await commandActs(command, places, sshHosts) : []),
     ...secrets.map((secret): Act => ({ kind: 'secret', category: 'run_command', ...secret })),
   ]

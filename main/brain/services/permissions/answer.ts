@@ -6,6 +6,7 @@ import { type Category, CategorySchema } from '#contract/permissions/category.ts
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import type { Brain } from '../../brain.ts'
+import { services as webSearchOf } from '../webSearch/index.ts'
 import { rememberExceptions } from './exceptions.ts'
 
 /** Refuses an answer that allows more than its card offered. */
@@ -54,6 +55,7 @@ export function keepAnswer(brain: Brain, card: Approval, { remember, rememberDir
   if (remember && card.grantScope && category && !(isForPrograms && category === 'web')) grant(category, card.grantScope)
   if (connectorConsent !== 'once' && card.grantScope) grant('connector', card.grantScope)
   if (connectorConsent === 'all' && card.grantScope) for (const bot of store.bots.list()) grant('connector', card.grantScope, { botId: bot.id, groupId: null })
+  if (card.searchDisclosure) webSearchOf(brain).agree()
   for (const name of rememberSecrets) grant('run_command', { kind: 'secret', name })
   if (allowConversation && conversationId && card.conversationWebDomain) store.topicPermissions.allowSite(conversationId, card.conversationWebDomain)
 }

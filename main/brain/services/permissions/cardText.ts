@@ -27,13 +27,15 @@ const TITLES: Readonly<Record<Category, Bilingual<string>>> = {
 }
 const PAID: Bilingual<string> = { zh: '使用付费模型', en: 'Use a paid model' }
 
+const SEARCH: Bilingual<string> = { zh: '搜索网页', en: 'Search the web' }
 const SERVICE: Bilingual<string> = { zh: '连接这台电脑上的程序', en: 'Reach a program on this computer' }
 
 /** `runsOutside`: without the sandbox. */
 export function cardText(category: Category, acts: readonly Act[], runsOutside = false): Bilingual<ApprovalText> {
   const facts = [...acts.flatMap(factsOf), ...(runsOutside ? [warning('outside_sandbox')] : [])]
   const isForService = category === 'web' && acts.some((act) => act.kind === 'site' && act.service)
-  const titles = acts.some(({ kind }) => kind === 'paidModel') ? PAID : isForService ? SERVICE : TITLES[category]
+  const isSearch = category === 'web' && acts.some((act) => act.kind === 'site' && act.query !== undefined)
+  const titles = acts.some(({ kind }) => kind === 'paidModel') ? PAID : isForService ? SERVICE : isSearch ? SEARCH : TITLES[category]
   return { zh: { title: titles.zh, facts }, en: { title: titles.en, facts } }
 }
 

@@ -6,6 +6,7 @@ import type { Brain } from '../../brain.ts'
 import type { WantedCall } from '../../engine/authorization.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import type { Act, Circumstances } from './act.types.ts'
+import { services as webSearchOf } from '../webSearch/index.ts'
 import { exceptionsOf } from './exceptions.ts'
 
 /** All that decides about a call now. */
@@ -29,6 +30,7 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
     onlyReads: tool.attributes.readOnly,
     autoApproves: autoApprovedAt !== null,
     isMainBot: bot.isMain,
+    maySearch: webSearchOf(brain).config() !== null,
     // Its own, which no group can take away.
     confirmsEverySend: store.permissions.overrides({ botId: bot.id }).confirmEverySend ?? false,
   }

@@ -13,7 +13,7 @@ const places = new Places(
 )
 const usual: Circumstances = {
   settings: { levels: DEFAULT_LEVELS, network: { allowAll: true, domains: [] } }, sources: {}, grants: [], preauthorized: [], readableSites: new Set(),
-  isolation: { available: true }, isPlanning: false, exceptions: { isStrict: false, commands: [], direct: [], writes: [], localServices: [], systemServices: [] }, onlyReads: false, autoApproves: false, isMainBot: false, confirmsEverySend: false,
+  isolation: { available: true }, isPlanning: false, exceptions: { isStrict: false, commands: [], direct: [], writes: [], localServices: [], systemServices: [] }, onlyReads: false, autoApproves: false, isMainBot: false, maySearch: false, confirmsEverySend: false,
 }
 const level = (levels: Partial<typeof DEFAULT_LEVELS>): Partial<Circumstances> => ({ settings: { ...usual.settings, levels: { ...DEFAULT_LEVELS, ...levels } } })
 const grant = (category: Circumstances['grants'][number]['category'], scope: Circumstances['grants'][number]['scope']): Partial<Circumstances> => ({ grants: [{ category, scope }] })
@@ -27,6 +27,7 @@ const file = (path: string) => ({ reads: [path] })
 const change = (...writes: string[]) => ({ writes })
 const run = (line: string, more = {}) => ({ command: { line, ...more } })
 const visit = (url: string) => ({ urls: [url] })
+const search = (...urls: string[]) => ({ search: { query: 'tide', urls } })
 const work = grant('write_file', { kind: 'workplace', root: '/project' })
 const npm = grant('run_command', { kind: 'programs', programs: ['npm'], root: '/project' })
 const auto = { autoApproves: true }
@@ -107,6 +108,10 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [fetching, visit('https://b.a.example/x'), { ...sites(['a.example']), ...auto }, 'allow yolo'],
   [fetching, visit('https://xa.example/x'), { ...sites(['a.example']), ...auto }, 'deny domain_not_allowed'],
   [fetching, visit('http://192.168.1.1'), { ...auto, ...grant('web', { kind: 'web_read' }) }, 'ask private_network_confirmation'],
+  [fetching, search('https://a.example/x'), {}, 'ask confirmation_required'],
+  [fetching, search('https://a.example/x', 'http://192.168.1.1'), { maySearch: true }, 'allow configured_search_endpoint'],
+  [fetching, search('https://a.example/x'), { maySearch: true, ...sites(['b.example']) }, 'deny domain_not_allowed'],
+  [fetching, search('https://a.example/x'), { maySearch: true, ...level({ web: 'never' }) }, 'deny permission_never'],
   [{ category: 'web', operation: 'generate' }, { paidModel: { provider: 'a', id: 'b' } }, grant('web', { kind: 'paid_image', provider: 'a', model: 'b' }), 'allow grant_matched'],
   [{ category: 'web', operation: 'generate' }, { paidModel: { provider: 'a', id: 'c' } }, { ...auto, ...grant('web', { kind: 'paid_image', provider: 'a', model: 'b' }) }, 'ask paid_generation_confirmation'],
 

@@ -85,6 +85,7 @@ function ruleFor(act: Act, around: Circumstances): Rule {
       return placeRules[act.place][act.kind]
     case 'site':
       if (!isListed(act.host, around.settings.network)) return siteRules.notListed
+      if (act.query !== undefined) return around.maySearch ? siteRules.chosenSearch : siteRules.search
       if (act.isPublic) return siteRules.public
       return isAllowedService(act, around) ? siteRules.allowedService : siteRules.private
     case 'paidModel':

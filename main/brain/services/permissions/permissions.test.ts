@@ -53,6 +53,13 @@ const tools = {
     await leave.web.mayVisit?.(new URL(url))
     return 'read'
   }),
+  look: defineTool({
+    schema: z.strictObject({ query: z.string() }), description: 'Searches', attributes: { readOnly: true },
+    policy: { category: 'web', operation: 'read', wants: ({ query }) => ({ search: { query, urls: ['https://a.example/', 'https://b.example/'] } }) },
+  }, () => async (_, { leave }) => {
+    await leave.web.mayVisit?.(new URL('https://b.example/'))
+    return 'found'
+  }),
   shell: defineTool({
     schema: z.strictObject({ line: z.string() }), description: 'Runs a command', attributes: { readOnly: false },
     policy: { category: 'run_command', operation: 'run', wants: ({ line }) => ({ command: { line } }) },
@@ -287,6 +294,16 @@ test('a connection is agreed to at its first use: for this once, for the Bot or 
   await client.call('grants.revoke', { id: grant?.id ?? '' })
   expect((await use('all')).card).toBeDefined()
   expect((await use('once')).card).toBeUndefined()
+})
+
+test('the person is asked once whether searches may go to public services, and reads what is searched for', async () => {
+  const { client } = bot.brain
+  expect((await call('look', { query: 'tide' }, () => ({ decision: 'deny' }))).card).toMatchObject({ searchDisclosure: { provider: 'keyless', querySummary: 'tide' }, canRemember: false })
+  expect(await client.call('search.getConfig')).toBeNull()
+  expect(await call('look', { query: 'tide' })).toMatchObject({ card: {}, reply: { content: 'found' } })
+  expect(await call('look', { query: 'ebb' })).toMatchObject({ card: undefined, reply: { content: 'found' } })
+  await client.call('search.removeConfig')
+  expect((await call('look', { query: 'ebb' })).card).toBeDefined()
 })
 
 test('what a routine is allowed from now on is kept with the routine', async () => {

@@ -1,4 +1,5 @@
 import type { Approval } from '#contract/approvals/approval.ts'
+import { cutText } from '#contract/common/text.ts'
 import type { DraftMetadata } from '#contract/drafts/draft.ts'
 import { RoutinePreauthInputSchema } from '#contract/routines/preauthorization.ts'
 import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
@@ -11,6 +12,8 @@ import { cardText } from './cardText.ts'
 import { digestOf } from './digestOf.ts'
 import { directRunOf } from './outside.ts'
 import { CARD_MS } from './rules.ts'
+
+const MAX_QUERY = 240
 
 /** The card for a call, or nothing when the run has no reply in which people could see it. */
 export function questionFor(
@@ -27,10 +30,11 @@ export function questionFor(
   const send = acts.find((act) => act.kind === 'send')
   const site = acts.find((act) => act.kind === 'site')
   const secretUses = acts.flatMap((act) => (act.kind === 'secret' ? [{ name: act.name, revision: act.revision }] : []))
-  const canRemember = grantScope !== undefined && risk === 'normal' && !routine
-  const preauthorization = routine?.source === 'routine' && routine.preauthorize && risk === 'normal' ? RoutinePreauthInputSchema.safeParse({ category, scope: grantScope }).data : undefined
+  const query = site?.query && cutText(site.query, MAX_QUERY)
+  const canRemember = grantScope !== undefined && risk === 'normal' && !routine && !query
+  const preauthorization = routine?.source === 'routine' && routine.preauthorize && risk === 'normal' && !query ? RoutinePreauthInputSchema.safeParse({ category, scope: grantScope }).data : undefined
   const connection = canRemember && secretUses.length === 0 && grantScope.kind === 'connector' ? acts.find((act) => act.kind === 'connection') : undefined
-  const onlyReadsSite = category === 'web' && risk === 'normal' && !routine && acts.length === 1 && site?.isPublic && site.onlyReads
+  const onlyReadsSite = category === 'web' && risk === 'normal' && !routine && !query && acts.length === 1 && site?.isPublic && site.onlyReads
   return {
     botId: bot.id, runId, messageId, conversationId: topicId, toolCallId, category, risk, canRemember,
     title: localized.en.title, facts: localized.en.facts, localized, explanation: [...explanation], isolation,
@@ -39,6 +43,7 @@ export function questionFor(
     ...(command && { command: command.line, canAddWritableFolder: isolation.available && !routine && !runsOutside }),
     ...(runsOutside && { directRunRemember: (!routine && reason === 'outside_sandbox_once' && command && secretUses.length === 0 && directRunOf(command)) || (false as const) }),
     ...(site && !command && { url: site.origin, domain: site.host }),
+    ...(query && { searchDisclosure: { provider: 'keyless' as const, querySummary: query } }),
     ...(onlyReadsSite && (cause?.taskId ? { taskWebRead: true as const } : { conversationWebDomain: site.host })),
     ...((canRemember || preauthorization) && { grantScope }),
     ...(preauthorization && { canPreauthorize: true }),
@@ -60,4 +65,5 @@ function draftOf(send: ActOf<'send'>, canRememberTarget: boolean): DraftMetadata
 export const isSameQuestion = (one: Approval, other: NewApproval): boolean =>
   said(one) === said(other)
 
-const said = ({ category, title, facts, command, url, secretUses }: Approval | NewApproval): string => JSON.stringify([category, title, facts, command, url, secretUses])
+const said = ({ category, title, facts, command, url, secretUses, searchDisclosure }: Approval | NewApproval): string =>
+  JSON.stringify([category, title, facts, command, url, secretUses, searchDisclosure])

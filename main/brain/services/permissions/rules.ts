@@ -42,6 +42,9 @@ export const placeRules: Readonly<Record<Place, Readonly<Record<'read' | 'write'
 export const siteRules = {
   public: { ...byLevel, code: 'public_web_read' },
   notListed: { axis: 'boundary', code: 'domain_not_allowed', effect: 'deny' },
+  /** The words of a search go to somebody whom the person hasn't chosen yet. */
+  search: { ...byLevel, code: 'search_disclosure_required' },
+  chosenSearch: { axis: 'boundary', code: 'configured_search_endpoint', effect: 'allow' },
   private: { axis: 'boundary', code: 'private_network_confirmation', effect: 'ask' },
   /** A program of the person's own. */
   service: { axis: 'boundary', code: 'local_service_once', effect: 'ask', canBeExcepted: true },

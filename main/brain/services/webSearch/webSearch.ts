@@ -52,6 +52,11 @@ export class WebSearch {
     return describe(choice)
   }
 
+  /** The person lets Bots search where nobody needs a key, unless they have chosen something else. */
+  agree(): void {
+    if (!this.#record.get()) this.#set({ provider: 'keyless', baseUrl: null, apiKey: null, disclosed: true })
+  }
+
   /** The person agrees that searches go to the provider, and to no other than the one that they saw. */
   disclose(provider: SearchConfig['provider'], expectedEndpoint: string | undefined): void {
     const choice = this.#record.get()

@@ -7,6 +7,7 @@ import { services as networkOf } from '../../services/network/index.ts'
 import { services as webSearchOf } from '../../services/webSearch/index.ts'
 import { web as words } from '../../words/web.ts'
 import { defineTool } from '../tool.ts'
+import { UnusableArguments } from '../wants.ts'
 
 export const tools = {
   web_search: defineTool({
@@ -16,8 +17,11 @@ export const tools = {
     policy: {
       category: 'web',
       operation: 'read',
-      // The others are asked only where that is allowed anyway.
-      wants: async ({ query }, brain) => ({ urls: (await webSearchOf(brain).engines()).slice(0, 1).map((engine) => searchUrl(engine, query)) }),
+      wants: async ({ query }, brain) => {
+        const engines = await webSearchOf(brain).engines()
+        if (engines.length === 0) throw new UnusableArguments(words.notChosen)
+        return { search: { query, urls: engines.map((engine) => searchUrl(engine, query)) } }
+      },
     },
     attributes: { readOnly: true },
     parallel: true,
