@@ -7,7 +7,6 @@ import { useWorkspace } from '../base/workspace.ts'
 import { useAction } from '../common/useAction.ts'
 import { Button } from '../kit/Button.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
-import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { TextField } from '../kit/TextField.tsx'
 import { useT } from '../kit/texts.ts'
 import { accountError } from './accountError.ts'
@@ -50,12 +49,8 @@ export function AccountEditor({ account, close }: { account: Credential | undefi
       tone="blue"
       busy={busy}
       close={close}
-      footer={
-        <>
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button type="submit" form={formId} loading={busy} disabled={!peer || !isComplete}>{t('credentials.save')}</Button>
-        </>
-      }
+      problem={error && t(error)}
+      action={<Button type="submit" form={formId} loading={busy} disabled={!peer || !isComplete}>{t('credentials.save')}</Button>}
     >
       <form id={formId} noValidate className={styles['form']} onSubmit={(event) => void save(event)}>
         <TextField {...field('site')} maxLength={2048} placeholder="example.com" />
@@ -73,7 +68,6 @@ export function AccountEditor({ account, close }: { account: Credential | undefi
           <span aria-hidden>{t('credentials.bots')}</span>
           <BotChoice label={t('credentials.bots')} chosen={botIds} most={MOST_BOTS} disabled={busy} onChange={setBotIds} />
         </div>
-        {error && <SettingsLine tone="danger" role="alert">{t(error)}</SettingsLine>}
       </form>
     </Overlay>
   )

@@ -4,6 +4,7 @@ import type { Credential } from '#contract/credentials/credential.ts'
 
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useWorkspace } from '../base/workspace.ts'
+import { ConfirmDelete } from '../common/ConfirmDelete.tsx'
 import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { SettingsEmpty } from '../kit/settings/SettingsEmpty.tsx'
@@ -12,7 +13,6 @@ import { useT } from '../kit/texts.ts'
 import { AccountEditor } from './AccountEditor.tsx'
 import { accountError } from './accountError.ts'
 import { AccountList } from './AccountList.tsx'
-import { ConfirmDelete } from './ConfirmDelete.tsx'
 import { siteLabel } from './siteLabel.ts'
 import { useAccounts } from './useAccounts.ts'
 
@@ -51,6 +51,7 @@ export function Accounts() {
         <ConfirmDelete
           title={t('credentials.deleteTitle', { site: siteLabel(deleting.site) })}
           note={t('credentials.deleteConfirm', { label: deleting.label })}
+          label={t('connectors.secrets.deleteButton')}
           remove={() => requirePeer(peer).call('credentials.delete', { id: deleting.id })}
           describe={accountError}
           close={() => setDeleting(undefined)}

@@ -9,7 +9,6 @@ import { useAction } from '../common/useAction.ts'
 import { Button } from '../kit/Button.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
 import { SegmentedControl } from '../kit/SegmentedControl.tsx'
-import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { TextField } from '../kit/TextField.tsx'
 import { useT } from '../kit/texts.ts'
 import { BotChoice } from './BotChoice.tsx'
@@ -46,12 +45,8 @@ export function SecretEditor({ secret, close }: { secret: UserSecretMeta | undef
       tone="violet"
       busy={busy}
       close={close}
-      footer={
-        <>
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button type="submit" form={formId} loading={busy} disabled={!peer || !isComplete}>{t('connectors.secrets.save')}</Button>
-        </>
-      }
+      problem={error && t(error)}
+      action={<Button type="submit" form={formId} loading={busy} disabled={!peer || !isComplete}>{t('connectors.secrets.save')}</Button>}
     >
       <form id={formId} noValidate className={styles['form']} onSubmit={(event) => void save(event)}>
         {!secret && (
@@ -99,7 +94,6 @@ export function SecretEditor({ secret, close }: { secret: UserSecretMeta | undef
           />
           {kind === 'bots' && <BotChoice label={t('connectors.secrets.assignment')} chosen={bots} most={MOST_BOTS} disabled={busy} onChange={setBots} />}
         </div>
-        {error && <SettingsLine tone="danger" role="alert">{t(error)}</SettingsLine>}
       </form>
     </Overlay>
   )

@@ -4,6 +4,7 @@ import type { UserSecretMeta } from '#contract/secrets/secret.ts'
 
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useWorkspace } from '../base/workspace.ts'
+import { ConfirmDelete } from '../common/ConfirmDelete.tsx'
 import { messageDateTime } from '../common/timeLabels.ts'
 import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -12,7 +13,6 @@ import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useTexts } from '../kit/texts.ts'
-import { ConfirmDelete } from './ConfirmDelete.tsx'
 import { SecretEditor } from './SecretEditor.tsx'
 import { secretError } from './secretError.ts'
 import { SecretName } from './SecretName.tsx'
@@ -71,6 +71,7 @@ export function Secrets() {
         <ConfirmDelete
           title={t('connectors.secrets.delete', { name: deleting.name })}
           note={t('connectors.secrets.deleteConfirm')}
+          label={t('connectors.secrets.deleteButton')}
           remove={() => requirePeer(peer).call('secrets.delete', { name: deleting.name, expectedRevision: deleting.revision })}
           describe={secretError}
           close={() => setDeleting(undefined)}

@@ -82,13 +82,8 @@ export function RetryDialog({ botId, message: { id: messageId, conversationId },
       tone="violet"
       busy={busy}
       close={close}
-      footer={
-        <>
-          {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button loading={busy} disabled={!canSubmit} onClick={() => void submit()}>{t(isSubmitted ? 'messages.checkStatus' : 'messages.retryBegin')}</Button>
-        </>
-      }
+      problem={error && t(error)}
+      action={<Button loading={busy} disabled={!canSubmit} onClick={() => void submit()}>{t(isSubmitted ? 'messages.checkStatus' : 'messages.retryBegin')}</Button>}
     >
       <div className={styles['form']}>
         <p>{t('messages.retryHint')}</p>

@@ -79,13 +79,8 @@ export function TransferDialog({ messages, close, onDone }: TransferDialogProps)
       tone="pink"
       busy={busy}
       close={close}
-      footer={
-        <>
-          {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button loading={busy} disabled={!botId || !selection || selection === 'unreadable'} onClick={() => void send()}>{t('messages.send')}</Button>
-        </>
-      }
+      problem={error && t(error)}
+      action={<Button loading={busy} disabled={!botId || !selection || selection === 'unreadable'} onClick={() => void send()}>{t('messages.send')}</Button>}
     >
       <div className={styles['form']}>
         <AppSelect

@@ -62,18 +62,15 @@ export function AutoApproveDialog({ conversationId, isGroup, close, enable }: Au
       tone="orange"
       close={close}
       busy={busy}
-      footer={
-        <>
-          {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          {known ? (
-            <Button loading={busy} onClick={() => void run(confirm, (failure) => (failure instanceof ScopeChanged ? 'yolo.scopeChanged' : 'yolo.failed'))}>
-              {t('yolo.confirm')}
-            </Button>
-          ) : (
-            <Button disabled={busy || scope === undefined} onClick={reread}>{t('common.retry')}</Button>
-          )}
-        </>
+      problem={error && t(error)}
+      action={
+        known ? (
+          <Button loading={busy} onClick={() => void run(confirm, (failure) => (failure instanceof ScopeChanged ? 'yolo.scopeChanged' : 'yolo.failed'))}>
+            {t('yolo.confirm')}
+          </Button>
+        ) : (
+          <Button disabled={busy || scope === undefined} onClick={reread}>{t('common.retry')}</Button>
+        )
       }
     >
       {scope === undefined && <p role="status">{t('common.loading')}</p>}

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useId } from 'react'
 
+import { Button } from '../Button.tsx'
 import { CloseButton } from '../CloseButton.tsx'
 import type { IconName } from '../Icon.tsx'
 import { IconTile, type TileTone } from '../IconTile.tsx'
@@ -19,11 +20,15 @@ export interface OverlayProps {
   tone?: TileTone
   /** In place of the icon. */
   titleIcon?: ReactNode
-  /** The actions; the body then scrolls above them. */
+  /** What the dialog is for. The way out stands beside it, and the body scrolls above both. */
+  action?: ReactNode
+  /** Why the action failed. */
+  problem?: string | undefined
+  /** In place of an action and the way out. */
   footer?: ReactNode
 }
 
-export function Overlay({ title, close, children, busy = false, icon, tone = 'neutral', titleIcon, footer }: OverlayProps) {
+export function Overlay({ title, close, children, busy = false, icon, tone = 'neutral', titleIcon, action, problem, footer }: OverlayProps) {
   const t = useT()
   const titleId = useId()
   const { dialog, closing, close: requestClose, trapFocus } = useSettingsDialog(close)
@@ -47,6 +52,13 @@ export function Overlay({ title, close, children, busy = false, icon, tone = 'ne
         <CloseButton label={t('workspace.close')} disabled={busy} onClick={requestClose} />
       </header>
       <div className={styles['body']}>{children}</div>
+      {action && (
+        <footer className={styles['footer']}>
+          {problem && <p role="alert" className={styles['problem']}>{problem}</p>}
+          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
+          {action}
+        </footer>
+      )}
       {footer && <footer className={styles['footer']}>{footer}</footer>}
     </dialog>
   )

@@ -83,12 +83,8 @@ export function BlockedWebsite({ noticeId, rule, website: { domain, groupId, ret
           tone="green"
           busy={busy}
           close={() => setScope(undefined)}
-          footer={
-            <>
-              <Button variant="secondary" disabled={busy} onClick={() => setScope(undefined)}>{t('common.cancel')}</Button>
-              <Button loading={busy} disabled={!peer} onClick={() => allow(scope)}>{t('tool.website.confirm')}</Button>
-            </>
-          }
+          problem={error && t(error)}
+          action={<Button loading={busy} disabled={!peer} onClick={() => allow(scope)}>{t('tool.website.confirm')}</Button>}
         >
           <p><strong>{domain}</strong></p>
           <SegmentedControl
@@ -98,7 +94,6 @@ export function BlockedWebsite({ noticeId, rule, website: { domain, groupId, ret
             onValueChange={setScope}
           />
           <p>{t(`tool.website.${scope}Help`)}</p>
-          {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
         </Overlay>
       ) : (
         error && <p role="alert" className={styles['error']}>{t(error)}</p>

@@ -70,14 +70,11 @@ export function ModelRecoveryDialog({ message: { conversationId }, runId, bot, c
       tone="violet"
       busy={busy}
       close={close}
-      footer={
-        <>
-          {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button loading={busy} disabled={!peer || !model || !isReady} onClick={() => void submit()}>
-            {t(mayGoOn ? 'recovery.check' : 'recovery.goOn')}
-          </Button>
-        </>
+      problem={error && t(error)}
+      action={
+        <Button loading={busy} disabled={!peer || !model || !isReady} onClick={() => void submit()}>
+          {t(mayGoOn ? 'recovery.check' : 'recovery.goOn')}
+        </Button>
       }
     >
       <div className={styles['form']}>

@@ -47,16 +47,11 @@ export function ArchiveDialog({ bot: { id: botId, name }, forGood = false, close
       tone="red"
       busy={busy}
       close={close}
-      footer={
-        <>
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button danger={forGood} loading={busy} disabled={!peer} onClick={() => void confirm()}>{title}</Button>
-        </>
-      }
+      problem={error && t(error)}
+      action={<Button danger={forGood} loading={busy} disabled={!peer} onClick={() => void confirm()}>{title}</Button>}
     >
       <p className={styles['name']}>{name}</p>
       <p>{t(forGood ? 'workspace.confirmPermanent' : 'workspace.confirmBot')}</p>
-      {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
     </Overlay>
   )
 }

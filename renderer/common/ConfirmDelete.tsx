@@ -1,22 +1,23 @@
 import type { TextKey } from '#contract/text/dictionary.ts'
 
 import { useRpc } from '../base/rpc.ts'
-import { useAction } from '../common/useAction.ts'
 import { Button } from '../kit/Button.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
-import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { useT } from '../kit/texts.ts'
+import { useAction } from './useAction.ts'
 
 export interface ConfirmDeleteProps {
   title: string
   note: string
+  /** What the button says. */
+  label: string
   remove: () => Promise<unknown>
-  describe: (failure: unknown) => TextKey
+  describe?: (failure: unknown) => TextKey
   close: () => void
 }
 
 /** Asks before something is forgotten that the application can't bring back. */
-export function ConfirmDelete({ title, note, remove, describe, close }: ConfirmDeleteProps) {
+export function ConfirmDelete({ title, note, label, remove, describe, close }: ConfirmDeleteProps) {
   const t = useT()
   const { peer } = useRpc()
   const { busy, error, run } = useAction()
@@ -30,15 +31,10 @@ export function ConfirmDelete({ title, note, remove, describe, close }: ConfirmD
       tone="red"
       busy={busy}
       close={close}
-      footer={
-        <>
-          <Button variant="secondary" disabled={busy} onClick={close}>{t('common.cancel')}</Button>
-          <Button danger loading={busy} disabled={!peer} onClick={() => void confirm()}>{t('connectors.secrets.deleteButton')}</Button>
-        </>
-      }
+      problem={error && t(error)}
+      action={<Button danger loading={busy} disabled={!peer} onClick={() => void confirm()}>{label}</Button>}
     >
       <p>{note}</p>
-      {error && <SettingsLine tone="danger" role="alert">{t(error)}</SettingsLine>}
     </Overlay>
   )
 }
