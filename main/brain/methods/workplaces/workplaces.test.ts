@@ -41,6 +41,11 @@ test('a topic works in the folders that the person chose for it, and the next on
   expect(await client.call('topics.workplace.set', { botId, topicId, folderId: notes })).toMatchObject({ folderId: notes, readonly: [], revision: 2 })
   await rm(join(folder, 'notes'), { recursive: true })
   await expect(client.call('topics.workplace.get', { botId, topicId })).rejects.toThrow('workplace_folder_missing')
+
+  const failed = bot.brain.next('chat.error')
+  await client.call('chat.send', { botId, topicId, text: 'Go on' })
+  expect(await failed).toMatchObject({ code: 'workplace_unavailable' })
+  expect(bot.server.requests).toEqual([])
 })
 
 test('what no Bot may read can\'t be its folder, and a cancelled dialog is no failure', async () => {

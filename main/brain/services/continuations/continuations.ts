@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+
 import type { ContinuationPending } from '#contract/execution/continuation.ts'
 import type { TaskSummary } from '#contract/execution/task.ts'
 import { RpcError } from '#contract/rpc/errors.ts'
@@ -11,6 +13,7 @@ import { startReply } from '../../engine/startReply.ts'
 import { tasks as words } from '../../words/tasks.ts'
 import { CONTINUATION_PREFIX } from '../execution/budgetRoot.ts'
 import { services as executionOf } from '../execution/index.ts'
+import { services as noticesOf } from '../notices/index.ts'
 
 /** So often work goes on by itself before the person has to look. */
 const MAX_ROUNDS = 10
@@ -60,12 +63,15 @@ export class Continuations {
       if (!first || !this.#tasksOf(intents).length) {
         this.#brain.store.continuationIntents.release(rootRunId)
         outcome.dropped++
+        this.#record(intents, 'dropped')
       } else if (this.#working.has(topicId)) {
         outcome.busy++
       } else {
         // The person has looked, so the count begins anew.
         this.#brain.store.continuationLedgers.release(rootRunId)
-        outcome[this.#start(intents) ? 'resumed' : 'dropped']++
+        const restore = this.#start(intents) ? 'resumed' : 'dropped'
+        outcome[restore]++
+        this.#record(intents, restore)
       }
     }
     this.#tell(topicId)
@@ -74,7 +80,10 @@ export class Continuations {
 
   discard(topicId: string): number {
     const chains = this.#chains(topicId)
-    for (const rootRunId of chains.keys()) this.#forget(rootRunId)
+    for (const [rootRunId, intents] of chains) {
+      this.#forget(rootRunId)
+      this.#record(intents, 'discarded')
+    }
     this.#automatic.delete(topicId)
     this.#tell(topicId)
     return chains.size
@@ -83,6 +92,13 @@ export class Continuations {
   /** The Bot has read these results itself. */
   read(tasks: readonly TaskSummary[]): void {
     for (const { rootRunId, id } of tasks) this.#brain.store.continuationIntents.delete(rootRunId, 'summary', id)
+  }
+
+  /** What the person's decision did. */
+  #record([first]: readonly ContinuationIntent[], restore: 'resumed' | 'dropped' | 'discarded'): void {
+    if (!first) return
+    const { botId, runId, conversationId } = first
+    this.#brain.store.audit.append({ botId, runId, kind: 'execution.continuation.restored', detail: { conversationId, restore } })
   }
 
   #settled(task: TaskSummary): void {
@@ -111,7 +127,13 @@ export class Continuations {
       const { used = 0, ...ledger } = store.continuationLedgers.get(rootRunId) ?? {}
       if (used >= MAX_ROUNDS) {
         const [first] = intents
-        if (first) store.audit.append({ botId: first.botId, runId: first.runId, kind: 'execution.continuation.limited', detail: { conversationId: topicId, used } })
+        if (first) {
+          const { botId, runId } = first
+          store.audit.append({ botId, runId, kind: 'execution.continuation.limited', detail: { conversationId: topicId, used } })
+          noticesOf(this.#brain).tell({
+            id: randomUUID(), conversationId: topicId, botId, runId: rootRunId, createdAt: new Date().toISOString(), kind: 'continuation_stopped', reasonCode: 'round_limit', used,
+          })
+        }
         this.#leaveToPerson(topicId)
         return
       }
