@@ -37,7 +37,7 @@ export interface BotPanel {
 }
 
 export type SettingsSection = 'general' | 'models' | 'permissions' | 'computer' | 'routines' | 'remote' | 'browser'
-export type SettingsTarget = 'network-proxy' | 'passwords' | 'direct-runs' | 'vesk-model'
+export type SettingsTarget = 'network-proxy' | 'passwords' | 'direct-runs' | 'vesk-model' | `provider:${string}`
 
 export interface SettingsOverlay {
   section: SettingsSection

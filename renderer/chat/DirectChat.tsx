@@ -60,6 +60,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     isRunning: busy || isWaiting,
   })
   const [folderRequest, requestFolders] = useState(0)
+  const provider = useStore(source, (state) => state.topic?.modelOverride?.provider) ?? bot.modelProvider
   const { home, current } = folders.paths ?? {}
   const scene = useMemo(
     (): MessageScene => ({
@@ -70,11 +71,11 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
       live,
       retry: (text, attachmentIds) => void controller?.retry(text, attachmentIds),
       openModels: () => openBotPanel(bot.id, 'details', true),
-      openCredentials: () => openSettings('models'),
+      openCredentials: () => openSettings('models', provider ? `provider:${provider}` : undefined),
       openFolders: () => requestFolders((now) => now + 1),
       toolPaths: home !== undefined && current !== undefined ? { home, current } : undefined,
     }),
-    [home, current, bot, conversationId, live, controller, openBotPanel, openSettings],
+    [home, current, bot, conversationId, live, controller, openBotPanel, openSettings, provider],
   )
   const drafts = useComposerDrafts()
   const draftKey = useDraftKey(bot.id, target, conversationId)

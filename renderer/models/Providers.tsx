@@ -1,22 +1,25 @@
-import { useState } from 'react'
-
 import type { Provider } from '#contract/providers/provider.ts'
+import type { Translator } from '#contract/text/translator.ts'
 
 import type { Catalog } from '../common/useCatalog.ts'
 import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { SettingsEmpty } from '../kit/settings/SettingsEmpty.tsx'
 import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
-import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
+import { SettingsLinkRow } from '../kit/settings/SettingsLinkRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useT } from '../kit/texts.ts'
 import { regionalName } from '../setup/regionalName.ts'
-import { RemoveProvider } from './RemoveProvider.tsx'
+
+export interface ProvidersProps {
+  catalog: Catalog
+  open: (provider: string) => void
+  onAdd: () => void
+}
 
 /** The services that answer, and the way to another one. */
-export function Providers({ catalog, onAdd }: { catalog: Catalog; onAdd: () => void }) {
+export function Providers({ catalog, open, onAdd }: ProvidersProps) {
   const t = useT()
-  const [leaving, setLeaving] = useState<Provider>()
   const connected = catalog.providers.filter(({ configured }) => configured)
   const add = (
     <Button variant="secondary" onClick={onAdd}>
@@ -26,24 +29,16 @@ export function Providers({ catalog, onAdd }: { catalog: Catalog; onAdd: () => v
   )
   return (
     <SettingsSection title={t('models.configured')} action={connected.length > 0 && add}>
-      {connected.map((provider) => {
-        const { id, auth, keyHint, baseUrl, modelCount } = provider
-        const name = regionalName(provider, t)
-        return (
-          <SettingsRow
-            key={`${id} ${auth}`}
-            icon={auth === 'custom' ? 'server' : 'key'}
-            tone={auth === 'custom' ? 'teal' : 'violet'}
-            label={name}
-            note={[
-              auth === 'custom' ? baseUrl : keyHint && t('models.keySaved', { hint: keyHint }),
-              t(modelCount === 1 ? 'models.count.one' : 'models.count', { count: modelCount }),
-            ].filter(Boolean).join(' · ')}
-          >
-            <Button variant="ghost" aria-label={t('models.removeNamed', { name })} onClick={() => setLeaving(provider)}>{t('models.remove')}</Button>
-          </SettingsRow>
-        )
-      })}
+      {connected.map((provider) => (
+        <SettingsLinkRow
+          key={`${provider.id} ${provider.auth}`}
+          icon={provider.auth === 'custom' ? 'server' : 'key'}
+          tone={provider.auth === 'custom' ? 'teal' : 'violet'}
+          label={regionalName(provider, t)}
+          note={connectionNote(provider, t)}
+          onClick={() => open(provider.id)}
+        />
+      ))}
       {connected.length === 0 && !catalog.loading && !catalog.error && (
         <SettingsEmpty icon="key" title={t('models.noConfigured')} body={t('models.noConfiguredNote')} action={add} />
       )}
@@ -52,7 +47,14 @@ export function Providers({ catalog, onAdd }: { catalog: Catalog; onAdd: () => v
           {t('setup.failed')}
         </SettingsLine>
       )}
-      {leaving && <RemoveProvider provider={leaving} close={() => setLeaving(undefined)} />}
     </SettingsSection>
   )
+}
+
+/** Where it is or with which key, and how much it offers. */
+export function connectionNote({ auth, baseUrl, keyHint, modelCount }: Provider, t: Translator): string {
+  return [
+    auth === 'custom' ? baseUrl : keyHint && t('models.keySaved', { hint: keyHint }),
+    t(modelCount === 1 ? 'models.count.one' : 'models.count', { count: modelCount }),
+  ].filter(Boolean).join(' · ')
 }

@@ -5,7 +5,7 @@ import { ConfirmDelete } from '../common/ConfirmDelete.tsx'
 import { useT } from '../kit/texts.ts'
 
 /** Asks before a key is forgotten: the application can't bring it back. */
-export function RemoveProvider({ provider: { id: providerId, name, auth }, close }: { provider: Provider; close: () => void }) {
+export function RemoveProvider({ provider: { id: providerId, name, auth }, close, onRemoved }: { provider: Provider; close: () => void; onRemoved: () => void }) {
   const t = useT()
   const { peer } = useRpc()
   const kind = auth === 'apiKey' || auth === 'cloud' ? { auth } : {}
@@ -14,7 +14,10 @@ export function RemoveProvider({ provider: { id: providerId, name, auth }, close
       title={t('models.removeTitle', { name })}
       note={t('models.removeNote')}
       label={t('models.remove')}
-      remove={() => requirePeer(peer).call('providers.remove', { providerId, ...kind })}
+      remove={async () => {
+        await requirePeer(peer).call('providers.remove', { providerId, ...kind })
+        onRemoved()
+      }}
       close={close}
     />
   )

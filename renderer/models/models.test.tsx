@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 
+import type { CustomModelCapabilities, CustomProvider } from '#contract/providers/customProvider.ts'
 import type { Provider } from '#contract/providers/provider.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { showApp } from '../app/testApp.tsx'
 
@@ -35,11 +37,71 @@ test('a further service is connected without a change to the default model, and 
   await dialog.getByRole('button', { name: 'Add' }).click()
   await dialog.getByRole('button', { name: 'Fresh' }).click()
   await userEvent.keyboard('secret{Enter}')
-  await expect.element(page.getByRole('button', { name: 'Remove Fresh' })).toBeVisible()
+  await expect.element(dialog.getByRole('status')).toHaveTextContent('It works')
+  await dialog.getByRole('button', { name: 'Model settings' }).click()
+  await expect.element(dialog.getByRole('button', { name: 'Fresh' })).toBeVisible()
   expect(settings().defaultModel).toEqual(defaultModel)
 
-  await page.getByRole('button', { name: 'Remove Old' }).click()
+  await dialog.getByRole('button', { name: 'Old' }).click()
+  await dialog.getByRole('button', { name: 'Remove' }).click()
   await page.getByRole('dialog', { name: 'Remove Old?' }).getByRole('button', { name: 'Remove', exact: true }).click()
-  await expect.element(page.getByRole('button', { name: 'Remove Old' })).not.toBeInTheDocument()
-  await expect.element(page.getByText('model (not available)')).toBeVisible()
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('Old isn’t connected')
+  await dialog.getByRole('button', { name: 'Connect' }).click()
+  await expect.element(dialog.getByLabelText('API key')).toHaveFocus()
+})
+
+test('a service of one’s own is entered by keyboard, and a saved key stays with the address that it was given for', async () => {
+  const saved: CustomProvider[] = []
+  const capabilities: CustomModelCapabilities = { contextWindow: 8192, maxTokens: 4096, input: ['text'], reasoning: false, thinkingLevels: ['off'] }
+  const cost = { input: null, output: null, cacheRead: null, cacheWrite: null }
+  await showApp({}, (brain) => {
+    brain.handle('providers.list', () =>
+      saved.slice(-1).map(({ id = '', name, baseUrl }) => ({ id, name, baseUrl, group: 'local', auth: 'custom', modelCount: 1, configured: true, envDetected: false, available: true })))
+    brain.handle('models.list', () => saved.slice(-1).map(({ id = '' }) => ({ provider: id, id: 'm', name: 'm', contextWindow: 1, input: ['text'], cost, reasoning: false })))
+    brain.handle('customProviders.fetchModels', ({ apiKey }) => {
+      if (apiKey === 'wrong') throw new RpcError(RpcErrorCodes.internal, 'auth_failed')
+      return { models: [{ id: 'm' }] }
+    })
+    brain.handle('customProviders.resolveModels', ({ models }) => ({
+      models: models.map((model) => ({ ...model, capabilities })),
+    }))
+    brain.handle('customProviders.upsert', (provider) => {
+      saved.push(provider)
+      brain.emit('providers.changed', {})
+      return { id: provider.id ?? '' }
+    })
+    brain.handle('customProviders.get', () => {
+      const { apiKey: _, headers = {}, id = '', ...provider } = saved.at(-1)!
+      return { ...provider, id, hasApiKey: true, headerNames: Object.keys(headers) }
+    })
+    brain.handle('providers.test', () => ({ ok: true }))
+  })
+  await expect.element(page.getByRole('textbox', { name: 'Message Vesk' })).toBeVisible()
+  await userEvent.keyboard('{Control>},{/Control}')
+  const dialog = page.getByRole('dialog', { name: 'Models' })
+  await page.getByRole('button', { name: 'Models', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Add' }).click()
+  await userEvent.keyboard('another')
+  await dialog.getByRole('button', { name: 'Another address' }).click()
+  await userEvent.keyboard('Mine')
+  await dialog.getByLabelText('Address').fill('https://models.example.com/v1/')
+  const key = dialog.getByLabelText('API key')
+  await key.fill('wrong')
+  await dialog.getByRole('button', { name: 'Add a header' }).click()
+  await userEvent.keyboard('x-team{Tab}blue')
+  await dialog.getByRole('button', { name: 'Ask the service' }).click()
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('The key was not accepted')
+  await key.fill('right')
+  await dialog.getByRole('button', { name: 'Ask the service' }).click()
+  await dialog.getByRole('button', { name: /^m.*8,192 context/ }).click()
+  await dialog.getByLabelText('Tokens it can read').fill('16000')
+  await key.click()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(dialog.getByRole('status')).toHaveTextContent('It works')
+  expect(saved).toEqual([{
+    id: expect.stringMatching(/^custom-/), name: 'Mine', api: 'openai-completions', baseUrl: 'https://models.example.com/v1', apiKey: 'right', headers: { 'x-team': 'blue' }, models: [{ id: 'm', contextWindow: 16_000 }],
+  }])
+  await expect.element(key).toHaveAccessibleDescription('A key is saved. Leave this empty to keep it.')
+  await dialog.getByLabelText('Address').fill('https://elsewhere.example.com/v1')
+  await expect.element(key).toHaveAccessibleDescription(/belongs to the old address/)
 })

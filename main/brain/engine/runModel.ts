@@ -20,6 +20,13 @@ export function chooseModel({ store }: Brain, bot: Bot, conversationId: string |
   return store.settings.get().defaultModel ?? undefined
 }
 
+/** For small tasks beside a conversation: the model that the person chose for them, else the one that answers there. */
+export function chooseSideModel(brain: Brain, bot: Bot, conversationId: string | undefined): ModelChoice | undefined {
+  const { auxiliaryModel } = brain.store.settings.get()
+  const chosen = auxiliaryModel ? { ...auxiliaryModel, thinkingLevel: 'off' as const } : undefined
+  return isUsable(brain, chosen) ? chosen : chooseModel(brain, bot, conversationId)
+}
+
 /** Whether a reply can be asked for at all; what the provider thinks of it shows only then. */
 export function isUsable(brain: Brain, choice: ModelChoice | undefined): choice is ModelChoice {
   const { providers } = modelProviders(brain)

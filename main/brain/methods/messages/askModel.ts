@@ -2,7 +2,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { userText } from '#platform/models/message.ts'
 
 import type { Brain } from '../../brain.ts'
-import { chooseModel, isUsable, resolveModel } from '../../engine/runModel.ts'
+import { chooseSideModel, isUsable, resolveModel } from '../../engine/runModel.ts'
 
 export interface Question {
   readonly conversationId: string
@@ -17,7 +17,7 @@ export async function askModel(brain: Brain, { conversationId, botId, instructio
   const { store } = brain
   const id = botId ?? store.topics.get(conversationId)?.botId
   const bot = id ? store.bots.get(id) : store.bots.getMain()
-  const choice = bot && chooseModel(brain, bot, conversationId)
+  const choice = bot && chooseSideModel(brain, bot, conversationId)
   if (!isUsable(brain, choice)) throw new RpcError(RpcErrorCodes.noModel, 'no_model')
   const { provider, id: model } = await resolveModel(brain, choice)
   const { streamModel } = await import('#platform/models/stream.ts')

@@ -33,12 +33,16 @@ test('messages are handed on once, and only as they were looked at', async () =>
   expect(request && texts(request).at(-1)).toMatch(/> Where to\?[^]*They look for a place[^]*Go on$/)
 })
 
-test('a message is translated by its Bot’s model, and stays as it is', async () => {
+test('a message is translated by its Bot’s model or the one for small tasks, and stays as it is', async () => {
   await using bot = await startTestBot()
   const { client } = bot.brain
   const { id: messageId, conversationId, content } = await bot.ask('Hello')
   bot.server.answer = () => ['你说：', '你好']
   expect(await client.call('messages.translate', { conversationId, messageId, language: 'zh' })).toEqual({ language: 'zh', text: '你说：你好' })
+  const { defaultModel } = await client.call('settings.get')
+  await client.call('settings.set', { auxiliaryModel: { provider: defaultModel!.provider, id: 'for-small-tasks' } })
+  await client.call('messages.translate', { conversationId, messageId, language: 'zh' })
+  expect(bot.server.requests.map(({ model }) => model)).toEqual([defaultModel!.id, defaultModel!.id, 'for-small-tasks'])
   expect((await client.call('chat.history', { botId: bot.id })).at(-1)?.content).toBe(content)
   await expect(client.call('messages.translate', { conversationId: bot.id, messageId, language: 'zh' })).rejects.toThrow('unknown_message')
 })

@@ -4,7 +4,7 @@ import { git } from '#platform/git/git.ts'
 import { userText } from '#platform/models/message.ts'
 
 import type { Brain } from '../../brain.ts'
-import { chooseModel, isUsable, resolveModel } from '../../engine/runModel.ts'
+import { chooseSideModel, isUsable, resolveModel } from '../../engine/runModel.ts'
 import { commitMessage } from '../../words/commit.ts'
 import { gitIn, type RepositoryCheckout } from './checkout.ts'
 import type { GitVersions } from './gitVersions.ts'
@@ -26,7 +26,7 @@ export interface Draft {
 /** Has the Bot's model say in a commit's form what the files' changes do. */
 export async function draftMessage(brain: Brain, versions: GitVersions, checkout: RepositoryCheckout, { botId, topicId, paths }: Draft, signal: AbortSignal): Promise<string> {
   const bot = brain.store.bots.get(botId)
-  const choice = bot && chooseModel(brain, bot, topicId)
+  const choice = bot && chooseSideModel(brain, bot, topicId)
   if (!isUsable(brain, choice)) return refuse('changes_draft_unavailable')
   const ending = AbortSignal.any([signal, brain.stopping, AbortSignal.timeout(DRAFT_MS)])
   const [{ provider, id: model }, changes, { streamModel }] = await Promise.all([
