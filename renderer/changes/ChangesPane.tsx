@@ -1,9 +1,10 @@
+import { isGenerated } from '#contract/changes/generated.ts'
 import type { ChangesTarget } from '#contract/changes/target.ts'
 
-import { EvidencePanel } from '../evidence/EvidencePanel.tsx'
-import styles from './ChangesPane.module.css'
+import { ReviewArea } from './review/ReviewArea.tsx'
 import { useLatestRun } from './source/useLatestRun.ts'
 import type { NumberedRequest } from './source/useChatChanges.ts'
+import { useTurn } from './source/turns.ts'
 import { TurnScope } from './turn/TurnScope.tsx'
 
 export interface ChangesPaneProps {
@@ -15,17 +16,19 @@ export interface ChangesPaneProps {
   wide: boolean
   /** The Bot works. */
   running: boolean
+  /** Says something to the Bot; resolves to whether it was accepted. */
+  send?: ((text: string) => Promise<boolean>) | undefined
 }
 
 /** Beside a conversation: what was changed, and taking it back. */
-export function ChangesPane({ request, target, ...pane }: ChangesPaneProps) {
+export function ChangesPane({ request, target, send, ...pane }: ChangesPaneProps) {
   const latest = useLatestRun(target, request === undefined)
   const runId = request?.runId ?? latest
-  const { conversationKey, topicId } = target
+  const { data: turn } = useTurn(runId ?? undefined)
+  const files = turn?.files.map(({ displayPath }) => ({ display: displayPath, generated: isGenerated(displayPath) })) ?? []
   return (
-    <>
+    <ReviewArea target={target} scope="turn" files={files} botName={pane.botName} running={pane.running} send={send}>
       <TurnScope key={runId} {...pane} target={target} runId={runId} request={request} />
-      {topicId !== undefined && <div className={styles['evidence']}><EvidencePanel botId={conversationKey.slice('dm:'.length)} conversationId={topicId} /></div>}
-    </>
+    </ReviewArea>
   )
 }

@@ -86,7 +86,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   }
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   const place = { conversationKey: `dm:${bot.id}` as const, ...(conversationId !== undefined && { topicId: conversationId }) }
-  const changesPane = <ChangesPane target={place} botName={bot.name} request={changes.request} wide={pane.wide} running={busy || isWaiting} />
+  const changesPane = <ChangesPane target={place} botName={bot.name} request={changes.request} wide={pane.wide} running={busy || isWaiting} send={async (text) => (await controller?.retry(text, [])) ?? false} />
   const slots = [
     { id: 'changes', content: changesPane },
     { id: 'tasks', content: execution && <TasksPane execution={execution} /> },

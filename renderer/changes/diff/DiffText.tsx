@@ -29,6 +29,7 @@ export interface DiffTextProps {
 export function DiffText({ versions, hunks, wraps }: DiffTextProps) {
   const t = useT()
   const { states, total, expand } = useGaps(versions, hunks)
+  const { outside } = useContext(DiffNotesContext)
   const [cut] = useState(createBlocks)
   const blocks = useMemo(() => cut(hunks, states, total), [cut, hunks, states, total])
   const width = useMemo(() => longest(hunks), [hunks])
@@ -39,6 +40,7 @@ export function DiffText({ versions, hunks, wraps }: DiffTextProps) {
   return (
     <ExpandContext value={(index, all) => void expand(index, all)}>
       <div data-wraps={wraps || undefined} className={styles['text']} style={sizes}>
+        {outside?.((version, number) => blocks.some((block) => block.kind === 'lines' && block.lines.some((line) => line[version] === number)))}
         <VirtualList
           items={blocks}
           rowKey={({ key }) => key}

@@ -9,6 +9,8 @@ export interface DiffNotes {
   /** In a line, over its numbers: a button, as a rule. */
   readonly beside?: (line: DiffLine) => ReactNode
   readonly below?: (line: DiffLine) => ReactNode
+  /** Above the lines: what belongs to some that aren't shown, as they have changed since or are folded away. */
+  readonly outside?: (isShown: (version: 'old' | 'new', line: number) => boolean) => ReactNode
 }
 
 export const DiffNotesContext = createContext<DiffNotes>({})

@@ -13,7 +13,7 @@ const turnsOf = perPeer(
 )
 
 /** What a run changed, for as long as a component shows it. */
-export function useTurn(runId: string) {
+export function useTurn(runId: string | undefined) {
   const { peer } = useRpc()
-  return useRunReading(peer && turnsOf(peer), runId)
+  return useRunReading(peer && runId !== undefined ? turnsOf(peer) : undefined, runId ?? '')
 }

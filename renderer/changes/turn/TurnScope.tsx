@@ -10,6 +10,7 @@ import { Skeleton } from '../../kit/Skeleton.tsx'
 import { useT } from '../../kit/texts.ts'
 import { DiffView, type DiffViewProps } from '../diff/DiffView.tsx'
 import { FileList } from '../list/FileList.tsx'
+import { FileNotes } from '../review/FileNotes.tsx'
 import { RestoreBar } from '../restore/RestoreBar.tsx'
 import { useRestoring } from '../restore/useRestoring.ts'
 import { useTurn } from '../source/turns.ts'
@@ -109,7 +110,11 @@ function ShownFile(props: DiffViewProps) {
     },
     [],
   )
-  return <div ref={view} className={styles['shown']}><DiffView {...props} /></div>
+  return (
+    <div ref={view} className={styles['shown']}>
+      <FileNotes file={{ key: props.file.path, display: props.file.displayPath }}><DiffView {...props} /></FileNotes>
+    </div>
+  )
 }
 
 function Reading() {

@@ -32,7 +32,10 @@ export function PopupMenu({
   if (wantsOpen && disabled) setOpen(false)
   const open = wantsOpen && !disabled
   const tellOpen = useEffectEvent((now: boolean) => onOpenChange?.(now))
-  useEffect(() => tellOpen(open), [open])
+  useEffect(() => {
+    // Whatever a caller's function gives is no clean-up.
+    tellOpen(open)
+  }, [open])
 
   return (
     <>
