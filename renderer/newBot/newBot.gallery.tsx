@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { catalogIn } from '#builtin/catalog.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 
@@ -22,6 +23,7 @@ export function NewBot() {
     const model = { provider: 'mine', contextWindow: 200_000, input: ['text' as const], cost: { input: 3, output: 15, cacheRead: null, cacheWrite: null }, reasoning: true }
     brain.handle('models.list', () => [{ ...model, id: 'large', name: 'Large 4' }, { ...model, id: 'small', name: 'Small 4', reasoning: false }])
     brain.handle('providers.list', () => [])
+    brain.handle('builtin.catalog', () => catalogIn(document.documentElement.lang === 'en' ? 'en' : 'zh'))
     return { peer, state: 'ready', consumeNavigation: () => {} } as const
   })
   return (

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 
+import { catalogIn } from '#builtin/catalog.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
@@ -18,6 +19,7 @@ test('a few words make a Bot, whose conversation opens', async () => {
     brain.handle('bots.list', () => (made.length > 1 ? [vesk, rosa] : [vesk]))
     brain.handle('models.list', () => [{ provider: 'mine', id: 'model', name: 'Model', contextWindow: 1, input: ['text'], cost, reasoning: true }])
     brain.handle('providers.list', () => [])
+    brain.handle('builtin.catalog', () => catalogIn('en'))
     brain.handle('bots.create', (fields) => {
       made.push(fields)
       if (fields.name === 'Vesk') throw new RpcError(RpcErrorCodes.botNameTaken, 'bot_name_taken')
@@ -26,6 +28,7 @@ test('a few words make a Bot, whose conversation opens', async () => {
   })
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await userEvent.keyboard('{Control>}1{/Control}')
+  await page.getByRole('button', { name: 'Describe your own' }).click()
   await expect.element(page.getByRole('textbox', { name: 'What is it for?' })).toHaveFocus()
   const create = page.getByRole('button', { name: 'Create and start' })
   await expect.element(create).toBeDisabled()
@@ -40,4 +43,38 @@ test('a few words make a Bot, whose conversation opens', async () => {
   expect(made.at(-1)).toEqual({
     ...look, description: 'Knows all about roses', category: 'chat', model: { provider: 'mine', id: 'model' }, thinkingLevel: 'high',
   })
+})
+
+test('a role is found by a word and makes a Bot under a name that is free', async () => {
+  const rosa = { ...vesk, id: crypto.randomUUID(), name: 'Rosa', isMain: false }
+  const asked: unknown[] = []
+  await showApp({}, (brain) => {
+    brain.handle('bots.list', () => (asked.length > 1 ? [vesk, rosa] : [vesk]))
+    brain.handle('models.list', () => [])
+    brain.handle('providers.list', () => [])
+    brain.handle('builtin.catalog', () => catalogIn('en'))
+    brain.handle('builtin.createBot', (wishes) => {
+      asked.push(wishes)
+      if (wishes.name === 'Vesk') throw new RpcError(RpcErrorCodes.botNameTaken, 'bot_name_taken')
+      return { bot: rosa }
+    })
+  })
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  await userEvent.keyboard('{Control>}1{/Control}')
+  await expect.element(page.getByRole('searchbox', { name: 'Search roles' })).toHaveFocus()
+  await page.getByRole('button', { name: 'Software', exact: true }).click()
+  await expect.element(page.getByRole('button', { name: /^Editor/ })).not.toBeInTheDocument()
+  await page.getByRole('searchbox', { name: 'Search roles' }).fill('edit')
+  await page.getByRole('button', { name: /^Editor/ }).click()
+
+  const name = page.getByRole('textbox', { name: 'Name' })
+  await expect.element(name).toHaveValue('Editor')
+  await name.fill('Vesk')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(name).toHaveAccessibleDescription('Another Bot is called “Vesk”.')
+  await name.fill(' Editor ')
+  await expect.element(name).toHaveAccessibleDescription('')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('textbox', { name: 'Message Rosa' })).toBeVisible()
+  expect(asked).toEqual([{ roleId: 'editor', name: 'Vesk' }, { roleId: 'editor' }])
 })

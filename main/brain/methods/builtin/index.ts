@@ -1,3 +1,4 @@
+import { catalogIn } from '#builtin/catalog.ts'
 import type { Bot } from '#contract/bots/bot.ts'
 import { BUILTIN_MAX_BOTS, type BuiltinPlan, type BuiltinPlanSelection } from '#contract/builtin/methods.ts'
 import type { BuiltinRoleView } from '#contract/builtin/role.ts'
@@ -7,7 +8,6 @@ import { resolveLanguage } from '#contract/text/language.ts'
 import type { Brain } from '../../brain.ts'
 import { announceBot, makeBot } from '../bots/makeBot.ts'
 import { defineMethods } from '../handlers.ts'
-import { catalogIn } from './catalog.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain

@@ -1,9 +1,10 @@
-import { professions } from '#builtin/professions.ts'
-import type { Role } from '#builtin/role.ts'
-import { roles } from '#builtin/roles/index.ts'
 import type { BuiltinCatalog } from '#contract/builtin/methods.ts'
 import type { BuiltinRoleView } from '#contract/builtin/role.ts'
 import type { Language } from '#contract/text/language.ts'
+
+import { professions } from './professions.ts'
+import type { Role } from './role.ts'
+import { roles } from './roles/index.ts'
 
 /** All that the program brings along, in one language. */
 export const catalogIn = (language: Language): BuiltinCatalog => ({

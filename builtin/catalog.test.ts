@@ -2,13 +2,13 @@ import { createHash } from 'node:crypto'
 
 import { expect, test } from 'vitest'
 
-import { professions } from '#builtin/professions.ts'
-import { roles } from '#builtin/roles/index.ts'
 import { BOT_AVATAR_COLORS } from '#contract/bots/avatarColors.ts'
 import { BuiltinCatalogSchema } from '#contract/builtin/methods.ts'
 import { BuiltinRoleCategorySchema } from '#contract/builtin/role.ts'
 
 import { catalogIn } from './catalog.ts'
+import { professions } from './professions.ts'
+import { roles } from './roles/index.ts'
 
 test('the catalogue is whole in both languages, with a few roles on every shelf and no two that look or are named the same', () => {
   for (const language of ['zh', 'en'] as const) {
