@@ -44,7 +44,7 @@ test('a person sees what the Bot changed, reads it, and takes all of it back', a
   const card = page.getByRole('region', { name: '5 files changed' })
   await card.waitFor()
   expect(await card.getByRole('listitem').count()).toBe(5)
-  await card.getByRole('button', { name: 'a.txt' }).click()
+  await card.getByRole('button', { name: 'a.txt' }).first().click()
   const pane = page.getByRole('complementary', { name: 'Changes' })
   await pane.getByText('another').waitFor()
   await pane.getByRole('button', { name: 'Back to the files' }).click()

@@ -77,7 +77,6 @@ function copyDocumentAssets(): void {
   const library = join(root, 'node_modules', 'pdfjs-dist')
   const assets = join(fresh, 'renderer', 'pdf', 'assets')
   for (const folder of ['cmaps', 'standard_fonts']) cpSync(join(library, folder), join(assets, folder), { recursive: true })
-  cpSync(join(library, 'build', 'pdf.worker.min.mjs'), join(assets, 'pdf.worker.min.mjs'))
   const decoders = readdirSync(join(library, 'wasm')).filter((file) => /^LICENSE|_nowasm_fallback\.js$/.test(file))
   for (const file of decoders) cpSync(join(library, 'wasm', file), join(assets, 'decoders', file))
 }

@@ -16,8 +16,12 @@ import { useTopicExecution } from '../execution/topicExecution.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
+import { FilePreviewContext } from '../preview/link.ts'
+import { PreviewButton } from '../preview/PreviewButton.tsx'
+import { useFilePreview } from '../preview/useFilePreview.tsx'
 import { BotPanel } from '../profile/BotPanel.tsx'
 import { SidePane } from '../sidePane/SidePane.tsx'
+import type { SidePaneTab } from '../sidePane/useSidePane.ts'
 import { MessageActionsProvider } from './actions/MessageActionsProvider.tsx'
 import styles from './ChatScreen.module.css'
 import { ComposerArea } from './ComposerArea.tsx'
@@ -51,6 +55,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const [widths, setWidths] = useState(paneWidths)
   const breadth = pane.wide ? 'wide' : 'narrow'
   const changes = useChatChanges(pane)
+  const preview = useFilePreview(conversationId, pane)
   const beginning = useStore(source, (state) => state.beginning)
   const isNew = useStore(source, (state) => state.historyReady && state.conversationId === undefined)
   const folders = useChatFolders({
@@ -90,41 +95,43 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const slots = [
     { id: 'changes', content: changesPane },
     { id: 'tasks', content: execution && <TasksPane execution={execution} /> },
+    preview.slot,
   ] as const
-  const tasksButton = execution && (
-    <TasksButton execution={execution} isOpen={pane.open && pane.tab === 'tasks'} onToggle={() => pane.toggle('tasks')} />
-  )
+  const button = (tab: SidePaneTab) => ({ isOpen: pane.open && pane.tab === tab, onToggle: () => pane.toggle(tab) })
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
       <MessageSceneContext value={scene}>
         <MessageStateContext value={state}>
-          <SplitPane
-            label={t('sidePane.edge')}
-            size={widths[breadth]}
-            onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
-            pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} /> : pane.open && <SidePane pane={pane} slots={slots} />}
-          >
-            <div ref={screen} className={styles['screen']}>
-              <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} catalog={catalog} folders={folders} folderRequest={folderRequest}>
-                {tasksButton}
-              </DirectHeader>
-              <MessageActionsProvider bot={bot} draftKey={draftKey}>
-                <ChangesLinkContext value={changes.open}>
-                  <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
-                </ChangesLinkContext>
-                <ComposerArea
-                  bot={bot}
-                  chat={chat}
-                  draftKey={draftKey}
-                  models={catalog.models}
-                  isWaiting={isWaiting}
-                  folders={isNew ? folders : undefined}
-                  execution={execution}
-                  onOpenTasks={() => pane.show('tasks')}
-                />
-              </MessageActionsProvider>
-            </div>
-          </SplitPane>
+          <FilePreviewContext value={preview.open}>
+            <SplitPane
+              label={t('sidePane.edge')}
+              size={widths[breadth]}
+              onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
+              pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} /> : pane.open && <SidePane pane={pane} slots={slots} />}
+            >
+              <div ref={screen} className={styles['screen']}>
+                <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} catalog={catalog} folders={folders} folderRequest={folderRequest}>
+                  {execution && <TasksButton execution={execution} {...button('tasks')} />}
+                  <PreviewButton count={preview.count} {...button('preview')} />
+                </DirectHeader>
+                <MessageActionsProvider bot={bot} draftKey={draftKey}>
+                  <ChangesLinkContext value={changes.open}>
+                    <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
+                  </ChangesLinkContext>
+                  <ComposerArea
+                    bot={bot}
+                    chat={chat}
+                    draftKey={draftKey}
+                    models={catalog.models}
+                    isWaiting={isWaiting}
+                    folders={isNew ? folders : undefined}
+                    execution={execution}
+                    onOpenTasks={() => pane.show('tasks')}
+                  />
+                </MessageActionsProvider>
+              </div>
+            </SplitPane>
+          </FilePreviewContext>
         </MessageStateContext>
       </MessageSceneContext>
     </main>

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
+import type { PreviewSource } from '#contract/preview/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { type BrainPeer, useRpc } from '../base/rpc.ts'
@@ -10,14 +11,8 @@ import { useInPopupMenu } from '../kit/menu/InPopupMenu.ts'
 import { useT } from '../kit/texts.ts'
 import styles from './RevealFileButton.module.css'
 
-/** An attachment of a message. */
-export interface RevealSource {
-  attachmentId: string
-  messageId: string
-}
-
 export interface RevealFileButtonProps {
-  source: RevealSource
+  source: PreviewSource
   disabled?: boolean
   className?: string
   /** Shows just the icon. */
@@ -62,7 +57,9 @@ function RevealButton({ source, disabled = false, className, compact = false }: 
       setAttempt({ peer, state: result })
     }
     try {
-      await peer.call('chat.revealAttachment', { id: source.attachmentId, messageId: source.messageId }, { signal, timeoutMs: LIMIT_MS })
+      const limits = { signal, timeoutMs: LIMIT_MS }
+      if ('runId' in source) await peer.call('changes.reveal', source, limits)
+      else await peer.call('chat.revealAttachment', { id: source.attachmentId, messageId: source.messageId }, limits)
       end('done')
     } catch (error) {
       end(error instanceof RpcError && error.code === RpcErrorCodes.unsupported ? 'unsupported' : 'failed')

@@ -60,7 +60,7 @@ export function ExternalImage({ src, alt }: { src: string; alt: string }) {
       }
     })
 
-  if (!url) return alt
+  if (!url || source === null) return alt
   const name = alt || t('externalImage.title')
   const broken = (): void => {
     setPicture(undefined)

@@ -6,5 +6,5 @@ export interface ImageSource {
   messageId: string
 }
 
-/** Nothing for a text that is no finished message of a Bot. */
-export const ImageSourceContext = createContext<ImageSource | undefined>(undefined)
+/** Nothing while a message is still written, and null for a text that is none: its images are never shown. */
+export const ImageSourceContext = createContext<ImageSource | null | undefined>(undefined)

@@ -28,7 +28,7 @@ export function Markdown({ text, mentionNames, botId, messageId, settled }: Mark
   const parse = useMemo(() => createParser(names?.split('\n')), [names])
   const blocks = useMemo(() => parse(text, settled !== false), [parse, text, settled])
   const source = useMemo(
-    () => (botId && messageId && settled !== false ? { botId, messageId } : undefined),
+    () => (!botId || !messageId ? null : settled === false ? undefined : { botId, messageId }),
     [botId, messageId, settled],
   )
   const { notes, marks } = useMemo(() => numberFootnotes(blocks), [blocks])

@@ -3,6 +3,7 @@ import type { Key, ReactNode } from 'react'
 
 import { CodeBlock } from './CodeBlock.tsx'
 import { ExternalImage } from './ExternalImage.tsx'
+import { FileName } from './FileName.tsx'
 import { FootnoteMark } from './FootnoteMark.tsx'
 import styles from './Markdown.module.css'
 import { MarkdownLink } from './MarkdownLink.tsx'
@@ -34,7 +35,7 @@ export function draw(node: Nodes, marks: Marks, key?: Key): ReactNode {
     case 'delete':
       return <del key={key}>{drawAll(node.children, marks)}</del>
     case 'inlineCode':
-      return <code key={key}>{node.value}</code>
+      return <FileName key={key} name={node.value}><code>{node.value}</code></FileName>
     case 'break':
       return <br key={key} />
     case 'link':

@@ -14,6 +14,7 @@ import { MessageAttachments } from './attachments/MessageAttachments.tsx'
 import styles from './ChatMessage.module.css'
 import { Failure } from './Failure.tsx'
 import { RunReceipt } from './receipts/RunReceipt.tsx'
+import { NamedFiles } from './NamedFiles.tsx'
 import { InterruptedRecovery, interruptedMessage } from './recovery/InterruptedRecovery.tsx'
 import { ModelRecovery } from './recovery/ModelRecovery.tsx'
 import { ReplyContent } from './ReplyContent.tsx'
@@ -53,6 +54,13 @@ export function Reply(shown: ShownMessage) {
   const steps = hasRun(message) && (
     <ToolActivity message={message} botId={botId} activity={activity} focusToolCallId={highlight?.toolCallId} slim={!groupId} />
   )
+  const said = (
+    <>
+      {groupId && steps}
+      {!isBlank && <ReplyContent message={message} botId={botId} isPaused={isWaiting} />}
+      {!groupId && steps}
+    </>
+  )
   return (
     <div
       role="article"
@@ -65,9 +73,7 @@ export function Reply(shown: ShownMessage) {
     >
       <BotAvatar bot={bot} size={28} label="" state={avatarState({ isStreaming, isQueued, isWaiting, hasFailed: failure !== undefined })} />
       <div className={styles['column']}>
-        {groupId && steps}
-        {!isBlank && <ReplyContent message={message} botId={botId} isPaused={isWaiting} />}
-        {!groupId && steps}
+        {hasWritten && hasRun(message) ? <NamedFiles runId={message.runId}>{said}</NamedFiles> : said}
         {files.map(({ id: messageId, attachments }) => (
           <MessageAttachments key={messageId} attachments={attachments} messageId={messageId} readOnly={readOnly} />
         ))}

@@ -20,10 +20,9 @@ export function exampleBrain(): BrainPeer {
     const text = Array.from({ length: 60 }, (_, index) => ` ✓ test/part-${index + 1}.test.ts (${(index * 7) % 11 + 1} tests)`).join('\n')
     return { text, offset: 0, nextOffset: null, totalBytes: text.length, truncated: false }
   })
-  brain.handle('preview.read', ({ attachmentId }) => {
-    const isDrawing = attachmentId.endsWith('830')
-    const data = isDrawing ? btoa(DRAWING) : btoa(SILENCE)
-    return { kind: isDrawing ? 'svg' : 'audio', mimeType: isDrawing ? 'image/svg+xml' : 'audio/wav', size: data.length, data }
+  brain.handle('preview.read', (request) => {
+    const isDrawing = 'attachmentId' in request && request.attachmentId.endsWith('830')
+    return { kind: isDrawing ? 'svg' : 'audio', revision: '0'.repeat(64), data: btoa(isDrawing ? DRAWING : SILENCE) }
   })
   brain.handle('foregroundCommands.get', (command) => ({ ...command, active: true, available: true }))
   brain.handle('foregroundCommands.promote', (command) => {

@@ -1,33 +1,15 @@
-import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist'
+import type { PDFPageProxy } from 'pdfjs-dist'
 
 import type { ImageContent } from '#contract/attachments/attachment.ts'
 
-import { fromBase64 } from '../common/base64.ts'
 import { content, fitted, MAX_EDGE, MAX_PIXELS } from './image.ts'
+import { openPdf } from './openPdf.ts'
 import { PasswordError } from './passwordError.ts'
 
-/** What the library loads by itself; the build puts it beside this page. */
-const asset = (path: string): string => new URL(`assets/${path}`, document.baseURI).href
-
-GlobalWorkerOptions.workerSrc = asset('pdf.worker.min.mjs')
-
 const MAX_SCALE = 2
-const BYTES_PER_PIXEL = 4
 
 export async function drawPages({ data, pages }: { data: string; pages: number }): Promise<{ images: ImageContent[]; totalPages: number }> {
-  const loading = getDocument({
-    data: fromBase64(data),
-    cMapUrl: asset('cmaps/'),
-    standardFontDataUrl: asset('standard_fonts/'),
-    wasmUrl: asset('decoders/'),
-    // Scanned pages are decoded by scripts: this page may run no other code.
-    useWasm: false,
-    useWorkerFetch: true,
-    verbosity: 0,
-    stopAtErrors: true,
-    maxImageSize: MAX_PIXELS,
-    canvasMaxAreaInBytes: MAX_PIXELS * BYTES_PER_PIXEL,
-  })
+  const loading = openPdf(data, { assets: 'assets/', maxPixels: MAX_PIXELS })
   const { promise: locked, reject } = Promise.withResolvers<never>()
   loading.onPassword = () => reject(new PasswordError())
   try {

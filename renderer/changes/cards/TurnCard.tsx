@@ -1,5 +1,6 @@
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
+import { PreviewFileButton } from '../../preview/PreviewFileButton.tsx'
 import { grouped } from '../../wording/amounts.ts'
 import { FilePath, FileStat, FileTag, LineSums } from '../list/FileParts.tsx'
 import { sumLines } from '../list/names.ts'
@@ -27,12 +28,13 @@ export function TurnCard({ runId }: { runId: string }) {
       {files.length > 0 && (
         <ul>
           {files.slice(0, LISTED).map((file) => (
-            <li key={file.path}>
+            <li key={file.path} className={styles['row']}>
               <button type="button" className={styles['file']} onClick={() => open({ scope: 'turn', runId, path: file.path })}>
                 <FileTag kind={file.kind} />
                 <FilePath path={file.displayPath} />
                 <FileStat file={file} />
               </button>
+              <PreviewFileButton runId={runId} file={file} />
             </li>
           ))}
         </ul>

@@ -5,6 +5,7 @@ import type { Attachment } from '#contract/attachments/attachment.ts'
 import { useRpc } from '../../base/rpc.ts'
 import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
+import { useFilePreviewLink } from '../../preview/link.ts'
 import { imageKey, imagePreviews, type ImagePreview } from './imagePreviews.ts'
 import { Lightbox } from './Lightbox.tsx'
 import styles from './MessageAttachments.module.css'
@@ -12,11 +13,12 @@ import { useIsNear } from './useIsNear.ts'
 
 const FAILED: ImagePreview = { state: 'failed' }
 
-/** A picture in small; pressed, it is shown whole. */
+/** A picture in small; pressed, it is shown whole: beside the conversation, where there is one. */
 export function ImageAttachment({ attachment, messageId }: { attachment: Attachment; messageId: string }) {
   const t = useT()
   const { peer } = useRpc()
   const previews = peer && imagePreviews(peer)
+  const show = useFilePreviewLink()
   const place = useRef<HTMLDivElement>(null)
   const isNear = useIsNear(place)
   const [isWhole, setWhole] = useState(false)
@@ -31,7 +33,7 @@ export function ImageAttachment({ attachment, messageId }: { attachment: Attachm
   return (
     <div ref={place} className={styles['picture']} style={{ aspectRatio: `${width} / ${height}`, width: `min(100%, ${shownWidth(width, height)}px)` }}>
       {preview?.state === 'ready' && (
-        <button type="button" aria-label={t('attachments.view', { name })} onClick={() => setWhole(true)}>
+        <button type="button" aria-label={t('attachments.view', { name })} onClick={() => (show ? show({ name, source: { attachmentId: attachment.id, messageId } }) : setWhole(true))}>
           <img src={preview.source} alt={name} draggable={false} onError={() => previews?.fail(attachment)} />
         </button>
       )}

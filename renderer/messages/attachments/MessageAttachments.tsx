@@ -41,5 +41,5 @@ function Shown({ attachment, messageId, readOnly }: { attachment: Attachment; me
   if (attachment.kind === 'image') return <ImageAttachment attachment={attachment} messageId={messageId} />
   if (!readOnly && attachment.mimeType === 'image/svg+xml') return <SvgAttachment attachment={attachment} messageId={messageId} />
   if (!readOnly && mediaMime(attachment.name)) return <MediaAttachment attachment={attachment} messageId={messageId} />
-  return <SavedFile attachment={attachment} readOnly={readOnly} />
+  return <SavedFile attachment={attachment} messageId={messageId} readOnly={readOnly} />
 }

@@ -4,6 +4,7 @@ import type { Attachment } from '#contract/attachments/attachment.ts'
 
 import { useRpc } from '../../base/rpc.ts'
 import { useT } from '../../kit/texts.ts'
+import { readFile } from '../../preview/readFile.ts'
 import styles from './MessageAttachments.module.css'
 import { SavedFile } from './SavedFile.tsx'
 import { useIsNear } from './useIsNear.ts'
@@ -24,7 +25,7 @@ export function SvgAttachment({ attachment, messageId }: { attachment: Attachmen
     if (!peer || !isNear) return undefined
     const reading = new AbortController()
     const { signal } = reading
-    peer.call('preview.read', { attachmentId, messageId, requestId: crypto.randomUUID() }, { signal }).then(
+    readFile(peer, { attachmentId, messageId, requestId: crypto.randomUUID() }, signal).then(
       ({ data }) => signal.aborted || setSource(`data:image/svg+xml;base64,${data}`),
       () => signal.aborted || setFailed(true),
     )
@@ -50,7 +51,7 @@ export function SvgAttachment({ attachment, messageId }: { attachment: Attachmen
           )}
         </div>
       )}
-      <SavedFile attachment={attachment} readOnly={false} />
+      <SavedFile attachment={attachment} messageId={messageId} readOnly={false} />
     </>
   )
 }

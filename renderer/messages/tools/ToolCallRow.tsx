@@ -6,6 +6,7 @@ import type { Translator } from '#contract/text/translator.ts'
 import { Icon } from '../../kit/Icon.tsx'
 import { nameWhenCut } from '../../kit/nameWhenCut.ts'
 import { useT } from '../../kit/texts.ts'
+import { FileName } from '../../markdown/FileName.tsx'
 import { displayToolTarget } from '../../wording/toolPaths.ts'
 import { activeToolLabel, isPlanReadOnly, toolDenialReason, toolStatusKey, toolSummaryLabel } from '../../wording/toolSteps.ts'
 import { RunLogButton } from '../log/RunLogViewer.tsx'
@@ -72,7 +73,7 @@ export function ToolCallRow({ step, runId, botId, notices, isOpen, onOpenChange,
         {tool.codeAnalysis && <p>{t('tool.syntaxApproximateNote')}</p>}
         {tool.inputTranslation && <p>{t('tool.inputTranslation', { text: tool.inputTranslation })}</p>}
         {shows && tool.tool === 'run_command' && <CommandOutput step={step} runId={runId} />}
-        {shows && tool.tool !== 'run_command' && step.target && <p className={styles['target']}>{step.target}</p>}
+        {shows && tool.tool !== 'run_command' && step.target && <p className={styles['target']}><FileName name={step.target}>{step.target}</FileName></p>}
         {shows && tool.tool === 'read_messages' && tool.status === 'done' && <ReadMessagesSearchStep runId={runId} toolCallId={tool.toolCallId} />}
         {shows && WRITING.has(tool.tool) && tool.status === 'done' && <OpenFileButton botId={botId} runId={runId} toolCallId={tool.toolCallId} />}
         <Facts step={step} runId={runId} />

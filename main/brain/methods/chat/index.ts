@@ -9,6 +9,7 @@ import type { Brain } from '../../brain.ts'
 import { withFinalState } from '../../engine/additions.ts'
 import { readAttachment } from '../../engine/attachments.ts'
 import { chat as chatOf } from '../../engine/chat.ts'
+import { openOrReveal } from '../../engine/openOrReveal.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
 import { externalImages } from './externalImages.ts'
@@ -54,7 +55,7 @@ export const methods = defineMethods((brain) => {
     'chat.attachmentPreview': ({ id }) => readImage(brain, id),
     'chat.openAttachment': async ({ id }, { signal }) => {
       const { file } = await readAttachment(brain, id)
-      await brain.host.openPath({ path: file, allowedRoots: [join(brain.dataDir, 'bots')] }, signal)
+      await openOrReveal(brain, file, [join(brain.dataDir, 'bots')], signal)
       return { ok: true }
     },
     'chat.revealAttachment': async ({ id }, { signal }) => {

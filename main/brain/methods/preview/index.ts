@@ -1,22 +1,34 @@
-import type { PreviewFile } from '#contract/files/preview.ts'
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-
-import { readAttachment } from '../../engine/attachments.ts'
+import { openOrReveal } from '../../engine/openOrReveal.ts'
 import { defineMethods } from '../handlers.ts'
+import { LongFiles } from './LongFiles.ts'
+import { findSource, readPreview } from './readPreview.ts'
 
-export const methods = defineMethods((brain) => ({
-  'preview.read': async ({ attachmentId, messageId }) => {
-    const shown = brain.store.messages.get(messageId)?.attachments?.some(({ id }) => id === attachmentId)
-    if (!shown) throw new RpcError(RpcErrorCodes.attachmentInvalid, 'attachment_unavailable')
-    const { metadata: { mimeType }, bytes } = await readAttachment(brain, attachmentId)
-    const kind = kindOf(mimeType)
-    if (!kind) throw new RpcError(RpcErrorCodes.attachmentInvalid, 'preview_unsupported')
-    const content = await bytes()
-    return { kind, mimeType, size: content.length, data: content.toString('base64') }
-  },
-}))
-
-function kindOf(mimeType: string): PreviewFile['kind'] | undefined {
-  if (mimeType === 'image/svg+xml') return 'svg'
-  return mimeType.startsWith('video/') ? 'video' : mimeType.startsWith('audio/') ? 'audio' : undefined
-}
+/** Files that people look at beside a conversation. */
+export const methods = defineMethods((brain) => {
+  const reading = new Map<string, AbortController>()
+  const longFiles = new LongFiles()
+  brain.onStop(async () => longFiles.dispose())
+  return {
+    'preview.read': async ({ requestId, expectedRevision, ...source }, { signal }) => {
+      const request = new AbortController()
+      reading.set(requestId, request)
+      try {
+        const ended = AbortSignal.any([signal, request.signal, brain.stopping])
+        return longFiles.begin(requestId, await readPreview(findSource(brain, source), expectedRevision, ended))
+      } finally {
+        reading.delete(requestId)
+      }
+    },
+    'preview.readOn': ({ requestId, from }) => ({ part: longFiles.part(requestId, from) }),
+    'preview.cancel': ({ requestId }) => {
+      reading.get(requestId)?.abort()
+      longFiles.release(requestId)
+      return { ok: true }
+    },
+    'preview.open': async (source, { signal }) => {
+      const { path, root } = findSource(brain, source)
+      await openOrReveal(brain, path, [root], signal)
+      return { ok: true }
+    },
+  }
+})

@@ -1,0 +1,26 @@
+import type { Section } from '../section.ts'
+
+export const section = {
+  'preview.files': ['打开的文件', 'Open files'],
+  'preview.button': ['预览：{count} 个文件', 'Preview: {count} files'],
+  'preview.openFile': ['查看{name}', 'Look at {name}'],
+  'preview.closeFile': ['关闭 {name}', 'Close {name}'],
+  'preview.capacity': ['最多保留 12 个文件；打开更多文件会关闭最早打开的标签。', 'Up to 12 files are kept open. Opening another closes the oldest tab.'],
+  'preview.open': ['打开', 'Open'],
+  'preview.openSystem': ['用默认应用打开', 'Open in default app'],
+  'preview.zoomOut': ['缩小', 'Zoom out'],
+  'preview.zoomIn': ['放大', 'Zoom in'],
+  'preview.fit': ['适应宽度', 'Fit width'],
+  'preview.refresh': ['重新读取', 'Read again'],
+  'preview.previous': ['上一页', 'Previous page'],
+  'preview.next': ['下一页', 'Next page'],
+  'preview.page': ['第 {page} / {total} 页', 'Page {page} / {total}'],
+  'preview.sheets': ['工作表', 'Sheets'],
+  'preview.localNotice': ['本地只读预览；复杂版式和公式重算请在办公应用中查看。', 'Local read-only preview. Use an office app for complex layouts and formula recalculation.'],
+  'preview.changed': ['文件已发生变化。刷新后查看新版本。', 'The file has changed. Refresh to view its latest version.'],
+  'preview.missing': ['文件已被移动或删除。', 'This file was moved or deleted.'],
+  'preview.limit': ['文件过大，无法在 Vesk Bot 中预览。请用本机应用打开。', 'This file is too large to preview. Open it in a desktop app.'],
+  'preview.encoding': ['文件不是有效的 UTF-8 文本。请用本机应用打开。', 'This is not valid UTF-8 text. Open it in a desktop app.'],
+  'preview.unsupported': ['此文件格式暂不支持预览。', 'Preview is not supported for this file format.'],
+  'preview.failed': ['无法预览此文件。可重试，或用本机应用打开。', 'This file could not be previewed. Retry or open it in a desktop app.'],
+} as const satisfies Section

@@ -1,0 +1,38 @@
+import type { PreviewFile } from '#contract/preview/methods.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+/** As much as travels at once: a longer message would hold up all others on its way. */
+const PART = 1024 * 1024
+
+/** A page that went away asks for no more. */
+const KEEP_MS = 30_000
+
+/** Files that are given out in parts. Each is kept until its last part has gone. */
+export class LongFiles {
+  readonly #held = new Map<string, { content: string; timer: NodeJS.Timeout }>()
+
+  begin(requestId: string, file: PreviewFile): PreviewFile {
+    const content = file.text ?? file.data ?? ''
+    if (content.length <= PART) return file
+    this.#held.set(requestId, { content, timer: setTimeout(() => this.release(requestId), KEEP_MS) })
+    const first = content.slice(0, PART)
+    return { ...file, ...(file.text === undefined ? { data: first } : { text: first }), length: content.length }
+  }
+
+  part(requestId: string, from: number): string {
+    const held = this.#held.get(requestId)
+    if (!held) throw new RpcError(RpcErrorCodes.invalidParams, 'preview_failed')
+    held.timer.refresh()
+    if (from + PART >= held.content.length) this.release(requestId)
+    return held.content.slice(from, from + PART)
+  }
+
+  release(requestId: string): void {
+    clearTimeout(this.#held.get(requestId)?.timer)
+    this.#held.delete(requestId)
+  }
+
+  dispose(): void {
+    for (const requestId of this.#held.keys()) this.release(requestId)
+  }
+}
