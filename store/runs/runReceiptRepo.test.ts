@@ -153,9 +153,10 @@ test('a deleted memory is gone from the receipt at once, and names are always th
 
 test('each fact of a reply stands for itself', () => {
   const stall = { reason: 'no_progress', index: 2, title: 'Write' } as const
-  const none = { model: null, planAtEnd: null, delivery: null, groupExecution: null, executionStall: null, outputContinuations: null }
+  const without = { model: null, planAtEnd: null, delivery: null, groupExecution: null, executionStall: null, outputContinuations: null }
+  const none = { ...without, projectNotesChanged: false }
   const facts = (usage: Message['usage']) => store.runReceipts.replyFacts(reply(usage))
-  const kept = { planAtEnd: { open: 1, total: 2 }, outputContinuations: 3 }
+  const kept = { planAtEnd: { open: 1, total: 2 }, outputContinuations: 3, projectNotesChanged: true }
   expect(facts({ ...kept, runModel: { provider: 'p', id: 'm', more: 1 }, executionPause: { reason: 'blocked', stall } }))
     .toEqual({ ...none, ...kept, model: { provider: 'p', id: 'm' }, executionStall: stall })
   for (const outputContinuations of [0, 11, 2.5]) expect(facts({ outputContinuations, planAtEnd: { open: -1, total: 2 } })).toEqual(none)
