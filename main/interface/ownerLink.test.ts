@@ -43,6 +43,19 @@ test('an owner is started for the loss for which somebody asked, and not for the
   expect(start).toHaveBeenCalledTimes(2)
 })
 
+test('an owner that somebody had started while one was looked for is hoped for', async () => {
+  const { link, start, lose } = await connect()
+  lose()
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 60_000))
+  const waiting = vi.fn()
+  const repaired = link.repair({ waiting, attached: vi.fn() })
+  link.tryNext(start)
+  await repaired
+  clock.mockRestore()
+  expect(waiting.mock.calls).toEqual([[true]])
+})
+
 test('an owner whose brain has given up is no reason to hope, until somebody has brought the brain back', async () => {
   const owner = new OwnerState('linux', { instance: crypto.randomUUID(), version: '1' })
   const { link, start, lose } = await connect(async ({ type }) => {

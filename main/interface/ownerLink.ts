@@ -120,7 +120,8 @@ export class OwnerLink {
         signal.throwIfAborted()
       }
       const gone = performance.now() - seenAt >= ABSENCE_MS
-      waiting(!gone && !(connection && await hasFailed(connection, signal)))
+      // A way that somebody asked for meanwhile is yet to be tried.
+      waiting(connection ? !(await hasFailed(connection, signal)) : this.#nextTry !== undefined || !gone)
       await this.#wake.wait(pause, signal)
     }
   }

@@ -5,7 +5,7 @@ import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 import type { ModelInfo } from '#contract/providers/model.ts'
 
 import { useStore } from '../base/stores/store.ts'
-import { useComposerDrafts } from '../common/composerDrafts.ts'
+import { directDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
 import { Composer } from '../composer/Composer.tsx'
 import { ExecutionPanel } from '../execution/ExecutionPanel.tsx'
 import type { TopicExecution } from '../execution/topicExecution.ts'
@@ -72,7 +72,10 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
   const takesLater = bot.kind === 'agent' || bot.category === 'image'
   const send = async (addition: ChatAdditionMode = takesLater ? 'followUp' : 'steer'): Promise<void> => {
     const outgoing = drafts.take(draftKey)
-    if (!(await controller?.send(outgoing, isWaiting || bot.category === 'image' ? 'queue' : addition))) drafts.giveBack(draftKey, outgoing)
+    if (await controller?.send(outgoing, isWaiting || bot.category === 'image' ? 'queue' : addition)) return
+    // A message before it may have begun the topic meanwhile.
+    const begun = controller?.getSnapshot().conversationId
+    drafts.giveBack(begun === undefined ? draftKey : directDraftKey(bot.id, begun), outgoing)
   }
   const model = topic?.modelOverride ?? { provider: bot.modelProvider, id: bot.modelId }
   const modelChoice = model.provider && model.id ? { provider: model.provider, id: model.id } : undefined

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import { useRpc } from '../base/rpc.ts'
+import { isDisconnected, useRpc } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
 import { useComposerDrafts } from '../common/composerDrafts.ts'
 import type { Chat } from './session/useChat.ts'
@@ -25,7 +25,7 @@ export function useRetryDraft(botId: string, { source }: Chat, draftKey: string)
     const { signal } = reading
     peer.call('chat.retryDraft', { botId, conversationId }, { signal, timeoutMs: LIMIT_MS }).then(
       (draft) => !signal.aborted && drafts.begin(draftKey, draft ? { text: draft.text, stored: draft.attachments } : {}),
-      () => !signal.aborted && setFailed(true),
+      (error) => !signal.aborted && !isDisconnected(error) && setFailed(true),
     )
     return () => reading.abort()
   }, [peer, drafts, botId, conversationId, draftKey, failed])

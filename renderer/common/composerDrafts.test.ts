@@ -46,3 +46,15 @@ test('a draft leaves nothing behind where it was', () => {
   drafts.move('a', 'b')
   expect([drafts.read('a').replyTo, drafts.read('b')]).toMatchObject([undefined, { text: 'Hello', replyTo }])
 })
+
+test('what came back is known again where the draft goes on', () => {
+  const drafts = new ComposerDrafts()
+  drafts.write('new', { text: 'Hello' })
+  const sent = drafts.take('new')
+  drafts.giveBack('new', sent)
+  drafts.move('new', 'topic')
+  expect(drafts.take('topic').id).toBe(sent.id)
+  drafts.giveBack('topic', sent)
+  drafts.settle('topic', [sent])
+  expect(drafts.read('topic').text).toBe('')
+})

@@ -73,6 +73,9 @@ export class ComposerDrafts {
   move(from: string, to: string): void {
     const moved = this.read(from)
     if (moved === EMPTY || from === to) return
+    const returned = this.#returned.get(from)
+    this.#returned.delete(from)
+    if (returned) this.#returned.set(to, returned)
     this.write(from, EMPTY)
     this.write(to, (draft) => joined(draft, moved))
   }

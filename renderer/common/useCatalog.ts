@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { ModelInfo } from '#contract/providers/model.ts'
 import type { Provider } from '#contract/providers/provider.ts'
 
-import { useRpc, useRpcEvent } from '../base/rpc.ts'
+import { isDisconnected, useRpc, useRpcEvent } from '../base/rpc.ts'
 
 export interface Catalog {
   /** Those that can answer at the moment. */
@@ -28,7 +28,7 @@ export function useCatalog(): Catalog {
     Promise.all([peer.call('models.list', { availableOnly: true }, { signal }), peer.call('providers.list', undefined, { signal })]).then(
       ([models, providers]) => !signal.aborted && setKnown({ models, providers, loading: false, error: false }),
       // What was known serves until there is something newer.
-      () => !signal.aborted && setKnown((last) => ({ ...last, loading: false, error: true })),
+      (error) => !signal.aborted && !isDisconnected(error) && setKnown((last) => ({ ...last, loading: false, error: true })),
     )
     return () => reading.abort()
   }, [peer, revision])

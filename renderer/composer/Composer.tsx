@@ -108,6 +108,7 @@ export function Composer({
     field.current?.focus()
   }
   const sendWaiting = useEffectEvent(() => {
+    setWaits(false)
     if (waits && !isEmpty && attachments.issues.length === 0) onSend()
   })
   useEffect(() => {

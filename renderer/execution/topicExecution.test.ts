@@ -32,3 +32,12 @@ test('steps ticked one right after the other are all kept, and a refused one say
   await execution.changeStep('step-1', 'pending')
   expect(execution.getSnapshot()).toMatchObject({ error: 'change', plan: { version: 9, items: [{ status: 'done' }, {}] } })
 })
+
+test('a brain that went away while it was asked is no failure', async () => {
+  const { peer } = exampleExecution({})
+  const execution = new TopicExecution(exampleScope)
+  execution.follow(peer)
+  peer.dispose()
+  await execution.read()
+  expect(execution.getSnapshot()).toMatchObject({ loading: true, error: undefined })
+})

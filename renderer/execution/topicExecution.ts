@@ -6,7 +6,7 @@ import type { ExecutionMode } from '#contract/execution/mode.ts'
 import type { TaskSummary } from '#contract/execution/task.ts'
 import type { TodoItem, TodoPlan } from '#contract/execution/todo.ts'
 
-import { type BrainPeer, requirePeer, useRpc } from '../base/rpc.ts'
+import { type BrainPeer, isDisconnected, requirePeer, useRpc } from '../base/rpc.ts'
 import { Store } from '../base/stores/store.ts'
 import { compareText } from '../common/compareText.ts'
 
@@ -85,8 +85,8 @@ export class TopicExecution extends Store<ExecutionState> {
       this.#takeTasks(page.items)
       this.#takeCommands(commands.filter(({ id }) => !this.#toldCommands.has(id)))
       this.patch({ earlier: page.nextBefore, loading: false })
-    } catch {
-      if (!signal.aborted) this.patch({ loading: false, error: 'read' })
+    } catch (error) {
+      if (!signal.aborted && !isDisconnected(error)) this.patch({ loading: false, error: 'read' })
     }
   }
 
@@ -100,8 +100,8 @@ export class TopicExecution extends Store<ExecutionState> {
       if (signal.aborted) return
       this.#takeTasks(page.items)
       this.patch({ earlier: page.nextBefore, loading: false })
-    } catch {
-      if (!signal.aborted) this.patch({ loading: false, error: 'read' })
+    } catch (error) {
+      if (!signal.aborted && !isDisconnected(error)) this.patch({ loading: false, error: 'read' })
     }
   }
 

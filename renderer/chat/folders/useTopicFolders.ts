@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 
 import type { TopicWorkplaceView } from '#contract/topics/workplaceMethods.ts'
 
-import { useRpc, useRpcEvent } from '../../base/rpc.ts'
+import { isDisconnected, useRpc, useRpcEvent } from '../../base/rpc.ts'
 
 export interface TopicFolders {
   /** Nothing until they are known. */
@@ -29,7 +29,7 @@ export function useTopicFolders(botId: string, topicId: string | undefined): Top
         setData(read)
         setFailed(false)
       },
-      () => !signal.aborted && setFailed(true),
+      (error) => !signal.aborted && !isDisconnected(error) && setFailed(true),
     )
     return () => reading.abort()
   }, [peer, botId, topicId, revision])
