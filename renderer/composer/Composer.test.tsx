@@ -107,6 +107,18 @@ test('what was sent too early goes out by itself, unless the person writes on', 
   }
 })
 
+test('what is put into the field after that waits for the person', async () => {
+  const { drafts, field, onSend, change } = await write({ ready: false })
+  onSend.mockImplementation(() => void drafts.take('key'))
+  await field.click()
+  await userEvent.keyboard('Hello{Enter}')
+  await change({ ready: true })
+  await change({ ready: false })
+  drafts.write('key', { text: 'Suggested' })
+  await change({ ready: true })
+  expect(onSend).toHaveBeenCalledTimes(1)
+})
+
 test('Tab takes what could be said next, and typing or Escape drops it until there is something new', async () => {
   const { field, input, change } = await write({ nextReply: { id: 'one', key: 'nextReply.continue' } })
   const offer = page.getByRole('button', { name: 'Use “Go on with the plan”' })

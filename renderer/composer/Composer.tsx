@@ -85,6 +85,8 @@ export function Composer({
   const isEmpty = !hasDraft(draft)
   const canSend = ready && !attachments.reading
   const isWaiting = !canSend && !isEmpty && waits
+  // It has been sent: nobody asked for what is written next to go out by itself.
+  if (waits && isEmpty) setWaits(false)
 
   const edit = (text: string): void => {
     history.leave()
@@ -108,7 +110,6 @@ export function Composer({
     field.current?.focus()
   }
   const sendWaiting = useEffectEvent(() => {
-    setWaits(false)
     if (waits && !isEmpty && attachments.issues.length === 0) onSend()
   })
   useEffect(() => {

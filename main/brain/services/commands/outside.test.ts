@@ -74,4 +74,9 @@ test.runIf(available)('what the person allows commands for good is asked once, a
   expect(sandboxAutoLocalServices).toMatchObject([{ program: 'curl', target: `localhost:${port}` }, { program: 'echo', target: `localhost:${port}` }])
   const [latest] = await client.call('audit.list', { botId: bot.id, kind: 'exec.started', limit: 1 })
   expect(latest?.detail).toMatchObject({ programs: ['cat'], commandReads: ['/missing/file'], policySteps: expect.arrayContaining(['grant_matched']), outsideSandbox: true })
+
+  // What it does lies in a file, whoever starts it.
+  const built = { command: 'stdbuf -o0 make -f /missing/file' }
+  await asked(built)
+  expect((await asked({ ...built, outside_sandbox: true })).cards).toMatchObject([{ directRunRemember: false }])
 })

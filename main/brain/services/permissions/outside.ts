@@ -24,13 +24,12 @@ const wordsOf = ({ literalCommand, fileRedirect }: CommandAnalysis): readonly st
 
 const MAX_LINE = 256
 /** What these do is written in files, which Bots can change. */
-const RUNS_FILES = /^(?:(?:ba|da|z|k|c|tc|fi)?sh|env|xargs|nohup|time|timeout|nice|find|source|python[\d.]*|pip[\d.]*|pipx|uv|uvx|poetry|node|deno|bun|bunx|npm|npx|pnpm|yarn|corepack|ruby|bundle|rake|gem|perl|php|composer|lua|java|gradle|mvn|ant|make|gmake|cmake|ninja|cargo|go|dotnet|swift|xcodebuild|just|task|tox|pytest|jest|vite|tsx|tsc|git|awk|sed|vim?|ssh|docker(?:-compose)?|podman)$/
+const RUNS_FILES = /^(?:(?:ba|da|z|k|c|tc|fi)?sh|busybox|env|xargs|nohup|time|timeout|nice|watch|script|strace|gdb|systemd-run|find|source|python[\d.]*|pip[\d.]*|pipx|uv|uvx|poetry|node(?:js)?|deno|bun|bunx|npm|npx|pnpm|yarn|corepack|ruby[\d.]*|bundle|rake|gem|perl[\d.]*|php[\d.]*|composer|lua[\d.]*|java|gradle|mvn|ant|make|gmake|cmake|ninja|cargo|go|dotnet|swift|xcodebuild|just|task|tox|pytest|jest|vite|tsx|tsc|git|awk|sed|vim?|ssh|docker(?:-compose)?|podman)$/
 
 /** What the person could allow to run without the sandbox for good: just this line, of a program that Bots can't change. */
 export function directRunOf({ analysis, root, removesRoot }: ActOf<'command'>): { folder: string; program: string } | undefined {
   const words = wordsOf(analysis)
-  const [program = ''] = words
   const line = words.join(' ')
   const isPlain = words.every((word) => /^\S+$/.test(word)) && line.length <= MAX_LINE && !analysis.incomplete && analysis.warnings.length === 0 && !removesRoot
-  return root === undefined || !isPlain || program.includes('/') || RUNS_FILES.test(program) ? undefined : { folder: root, program: line }
+  return root === undefined || !isPlain || analysis.programs.some((each) => each.includes('/') || RUNS_FILES.test(each)) ? undefined : { folder: root, program: line }
 }
