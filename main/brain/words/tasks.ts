@@ -1,4 +1,8 @@
+import type { Message } from '#contract/chat/message.ts'
 import type { TaskSummary } from '#contract/execution/task.ts'
+import { truncateMiddle } from '#platform/agent/context.ts'
+
+const MAX_MESSAGE = 4_000
 
 const states = {
   queued: 'waits for its turn', running: 'at work', stopping: 'being stopped', done: 'done', error: 'failed', aborted: 'stopped', interrupted: 'interrupted',
@@ -19,6 +23,16 @@ export const tasks = {
   stillLive: '[From the application: tasks that you started are still at work. Wait for them with task_wait and use their results, or cancel those that you no longer need.]',
   unknown: 'You have started no such task here.',
   none: 'You have started no tasks here.',
+  list: (list: readonly TaskSummary[], next: string | null): string =>
+    list.length === 0 ? tasks.none : [...list.map(line), next && `[There are older ones: ask with before ${next}.]`].filter(Boolean).join('\n'),
+  history: (task: TaskSummary, messages: readonly Message[], next: string | undefined): string => [
+    line(task),
+    next && `[There are earlier messages: ask with before ${next}.]`,
+    ...messages.map(({ role, content, tools = [] }) => [
+      `${role === 'user' ? 'Request' : 'Task'}: ${truncateMiddle(content, MAX_MESSAGE)}`,
+      ...tools.map(({ tool, summary, status }) => `- ${tool} ${summary} (${status})`),
+    ].join('\n')),
+  ].filter(Boolean).join('\n\n'),
   reports: (list: readonly TaskSummary[]): string => list.map(report).join('\n\n'),
   ended: (list: readonly TaskSummary[]): string =>
     `[From the application: ${list.length === 1 ? 'a task that you had started has' : 'tasks that you had started have'} ended. Go on with what they were for.]\n\n${list.map(report).join('\n\n')}`,

@@ -24,6 +24,10 @@ export const extensions = defineExtension((api, brain, run) => {
     if (files.length === 0) return undefined
     const formatted = await runForBot(brain, run, { line: [formatCommand, ...files.map(quoted)].join(' '), id: `${id}:format`, timeoutMs: TIMEOUT_MS })
     const isDone = formatted.status === 'ended' && formatted.exitCode === 0
+    brain.store.audit.append({
+      botId: run.request.bot.id, runId: run.id, kind: 'hook.finished',
+      detail: { conversationId: run.request.topicId, toolCallId: id, command: formatCommand, ...(formatted.status === 'ended' && { exitCode: formatted.exitCode }) },
+    })
     const text = isDone ? words.formatted : words.notFormatted(tailOf(formatted.output, MAX_REPORT))
     return { result: { ...result, content: [...result.content, { type: 'text', text }] } }
   })

@@ -37,6 +37,7 @@ export const extensions = defineExtension((api, brain, run) => {
     if (call.name === 'todo_update') hasPlanned = true
     if (!(result.details instanceof PauseDetails)) return
     isPaused = true
+    store.audit.append({ botId: request.bot.id, runId: run.id, kind: 'execution.todo.paused', detail: { conversationId: request.topicId, toolCallId: call.id, reasonCode: result.details.pause.reason } })
     record({ executionPause: JSON.parse(JSON.stringify(result.details.pause)) })
   })
   api.on('turn_end', () => {

@@ -123,6 +123,7 @@ class Checkpoints {
       if (first && stored.get(runId)?.messageId) fileCheckpoints.saveCapture(runId, { state: 'retained', checkpointId: first.id, reason: null })
     } catch (error) {
       logFault(this.#brain, { module: 'files', event: 'checkpoint_failed', runId }, error)
+      if (stored.get(runId)?.messageId) fileCheckpoints.saveCapture(runId, { state: 'skipped', reason: 'capture_failed' })
     }
   }
 

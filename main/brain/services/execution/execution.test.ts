@@ -152,6 +152,16 @@ test('a Bot hands out two tasks: one is written to, the other stopped, and it is
   const { budget } = await brain.client.call('execution.tasks.get', { ...scope, taskId: left?.id ?? '' })
   expect(budget).toMatchObject({ childTasks: 2, activeChildren: 0, maxDepth: 1, tools: 3 })
   expect((await brain.client.call('execution.tasks.history', { ...scope, taskId: left?.id ?? '' })).messages.map(({ content }) => content)).toContain('Do left')
+
+  const looks = [{}, { taskId: left?.id }]
+  server.answer = () => {
+    const input = looks.shift()
+    return [input ? { tool: 'task_status', input } : 'Seen']
+  }
+  await bot.ask('How did they do?')
+  const [list, one] = texts(server.requests.at(-1)!).slice(-2)
+  expect(list).toContain('"right": stopped')
+  expect(one).toMatch(/Request: Do left[^]*Request: Hurry[^]*Task: Left hurried/)
 })
 
 test('tasks that a restart cut off are interrupted, and each goes on with its own work', async () => {

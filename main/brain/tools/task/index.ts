@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { IdSchema } from '#contract/common/id.ts'
 import { maxLength } from '#contract/common/maxLength.ts'
+import { optionalPageBefore } from '#contract/todos/tool.ts'
 import * as z from 'zod'
 
 import type { ChildTask } from '#store/execution/childTasksRepo.ts'
@@ -17,6 +18,7 @@ import { defineTool } from '../tool.ts'
 
 const DEFAULT_SECONDS = 300
 const MAX_SECONDS = 3_600
+const DEFAULT_PAGE = 20
 
 /** Few conversations need them. */
 const loaded = { group: 'tasks', exposure: 'deferred' } as const
@@ -52,6 +54,22 @@ export const tools = {
     const tasks = await executionOf(brain).subtasks.wait(wanted, timeout * 1000, signal)
     continuationsOf(brain).read(tasks.filter((task) => !isLive(task)))
     return words.reports(tasks)
+  }),
+
+  task_status: defineTool({
+    ...loaded,
+    description: 'Look at the tasks that you started in this conversation, newest first, without waiting for them. With a taskId you read what was said and done in that one.',
+    schema: z.strictObject({ taskId: IdSchema.optional(), before: optionalPageBefore, limit: z.int().min(1).max(50).optional() }),
+    attributes: { readOnly: true },
+    parallel: true,
+  }, (brain, run) => async ({ taskId, before, limit = DEFAULT_PAGE }) => {
+    if (taskId === undefined) {
+      const { items, nextBefore } = brain.store.childTasks.list(scopeOf(run), { before, limit })
+      return words.list(items, nextBefore)
+    }
+    const { summary, ownTopicId } = taskOf(brain, run, taskId)
+    const messages = ownTopicId === null ? [] : brain.store.messages.list(ownTopicId, { before, limit })
+    return words.history(summary, messages, messages.length === limit ? messages[0]?.id : undefined)
   }),
 
   task_message: defineTool({
