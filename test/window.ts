@@ -38,9 +38,12 @@ export async function quit({ program }: Window): Promise<void> {
 
 /** Goes through the first questions, so that Bots answer with this server's model. */
 export async function connectModel(page: Page, { baseUrl }: ModelServer): Promise<void> {
+  await page.getByRole('button', { name: 'Get started' }).click()
   await page.getByRole('button', { name: 'Another service' }).click()
   await page.getByLabel('Address').fill(baseUrl)
   await page.getByRole('button', { name: 'Connect' }).click()
   await page.getByText(testModel).click()
-  await page.getByRole('button', { name: 'Get started' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('button', { name: 'Not now' }).click()
+  await page.getByRole('button', { name: 'Just start chatting' }).click()
 }

@@ -29,7 +29,7 @@ test('by keyboard alone, the language changes in the open settings and behind th
 
 test('a menu of the system leads to what it names once the first questions are answered, an offered provider before', async () => {
   const { brain, change } = await showApp({ onboardingCompleted: false })
-  await expect.element(page.getByRole('heading', { name: 'Connect an AI model' })).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'Welcome to Vesk Bot' })).toBeVisible()
   brain.emit('ui.navigate', { view: 'provider-import', preview: { status: 'refused' } })
   const refusal = page.getByRole('dialog')
   await refusal.getByRole('button', { name: 'Got it' }).click()
@@ -85,7 +85,7 @@ test('a restart of the brain takes neither the letters that are typed meanwhile 
 
 test.for(['light', 'dark'] as const)('every page of the application can be used by everybody, %s', async (theme) => {
   const { change } = await showApp({ theme, onboardingCompleted: false })
-  await expect.element(page.getByRole('heading', { name: 'Connect an AI model' })).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'Welcome to Vesk Bot' })).toBeVisible()
   expect(await faults()).toEqual([])
   change({ onboardingCompleted: true })
   await expect.element(page.getByRole('textbox', { name: 'Message Vesk' })).toBeVisible()

@@ -4,6 +4,9 @@ import { outlines } from './outlines.ts'
 
 export type IconName = keyof typeof outlines
 
+/** For names that come from elsewhere. */
+export const isIconName = (name: string): name is IconName => Object.hasOwn(outlines, name)
+
 export interface IconProps extends SVGProps<SVGSVGElement> {
   name: IconName
   size?: number
@@ -25,7 +28,7 @@ export function Icon({ name, size = 18, ...rest }: IconProps) {
       aria-hidden
       focusable={false}
     >
-      {Object.hasOwn(outlines, name) && outlines[name].map(([tag, attributes], index) => createElement(tag, { key: index, ...attributes }))}
+      {isIconName(name) && outlines[name].map(([tag, attributes], index) => createElement(tag, { key: index, ...attributes }))}
     </svg>
   )
 }

@@ -65,7 +65,7 @@ test('whoever leaves without a decision declines, and a failure can only be clos
 test('whoever takes an offer is not asked for a model any more', async () => {
   const { brain, settings } = await showApp({ onboardingCompleted: false })
   vi.stubGlobal('veskbot', { ...window.veskbot, resolveProviderImport: async () => ({ ok: true }) })
-  await expect.element(page.getByRole('heading', { name: 'Connect an AI model' })).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'Welcome to Vesk Bot' })).toBeVisible()
   const { id, name, avatarShape, avatarColor, avatarEyes } = vesk
   brain.emit('ui.navigate', { view: 'provider-import', preview: offerFor({ id, name, avatarShape, avatarColor, avatarEyes }) })
   await button('Use this model').click()

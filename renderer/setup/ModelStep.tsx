@@ -63,7 +63,7 @@ export function ModelStep({ models, onBack, onChoose }: ModelStepProps) {
         </div>
       )}
       <div className={styles['actions']}>
-        <Button type="submit" disabled={chosen.trim() === ''} loading={busy}>{t(inSettings ? 'models.add' : 'setup.start')}</Button>
+        <Button type="submit" disabled={chosen.trim() === ''} loading={busy}>{t(inSettings ? 'models.add' : 'common.continue')}</Button>
         {error && <p role="alert" className={styles['error']}>{error}</p>}
       </div>
     </SetupStep>

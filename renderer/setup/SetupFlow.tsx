@@ -1,24 +1,52 @@
 import { Activity, useState } from 'react'
 
 import { requirePeer, useRpc } from '../base/rpc.ts'
+import { useSettings } from '../base/settings.ts'
+import { BotsStep } from './BotsStep.tsx'
 import { ConnectFlow } from './ConnectFlow.tsx'
+import { HelloStep } from './HelloStep.tsx'
+import { MeetStep } from './MeetStep.tsx'
 import { type ModelOffer, makeDefault } from './modelOffer.ts'
 import { ModelStep } from './ModelStep.tsx'
+import { forgetStep, rememberStep, resumedStep, type WelcomeStep } from './resumedStep.ts'
 
-/** From an empty machine to a main Bot that can answer. */
+/** From an empty machine to Bots that fit the person's work, and a first answer. Whoever closes it goes on where they were. */
 export function SetupFlow({ onDone }: { onDone: () => Promise<void> }) {
+  const { settings } = useSettings()
+  const [step, setStep] = useState(() => resumedStep(Boolean(settings?.defaultModel)))
+  const go = (next: WelcomeStep): void => {
+    rememberStep(next)
+    setStep(next)
+  }
+  switch (step) {
+    case 'hello': return <HelloStep onContinue={() => go('model')} />
+    case 'model': return <ModelFlow onBack={() => go('hello')} onDone={() => go('bots')} />
+    case 'bots': return <BotsStep onBack={() => go('model')} onDone={() => go('meet')} />
+    case 'meet': return (
+      <MeetStep
+        onBack={() => go('bots')}
+        onDone={async () => {
+          await onDone()
+          forgetStep()
+        }}
+      />
+    )
+  }
+}
+
+function ModelFlow({ onBack, onDone }: { onBack: () => void; onDone: () => void }) {
   const { peer } = useRpc()
   const [offer, setOffer] = useState<ModelOffer>()
   const choose = async ({ prepare }: ModelOffer, id: string): Promise<void> => {
     const brain = requirePeer(peer)
     await makeDefault(brain, await prepare(brain, id))
-    await onDone()
+    onDone()
   }
   return (
     <>
       {/* Whoever comes back from the models finds what they entered. */}
       <Activity mode={offer ? 'hidden' : 'visible'}>
-        <ConnectFlow onConnected={setOffer} />
+        <ConnectFlow onBack={onBack} onConnected={setOffer} />
       </Activity>
       {offer && <ModelStep models={offer.models} onBack={() => setOffer(undefined)} onChoose={(id) => choose(offer, id)} />}
     </>
