@@ -1,3 +1,5 @@
+import type { StateEffect } from '@codemirror/state'
+
 import { Store } from '../base/stores/store.ts'
 import type { PreviewTarget } from './link.ts'
 
@@ -15,6 +17,8 @@ export interface PreviewReading extends Place {
   sheet: number
   /** 1 is as wide as the pane. */
   zoom: number
+  /** Which line of a long text is seen: how high all lines are together is only guessed, so that `y` alone would miss it. */
+  line?: StateEffect<unknown> | undefined
   /** Where the person was in the other sheets. */
   sheets: Readonly<Record<number, Place>>
 }
@@ -84,7 +88,7 @@ export class OpenFiles extends Store<State> {
 
   /** Shows the file as it is now, from its beginning. */
   restart(key: string): void {
-    this.update(key, { ...beginning, revision: undefined })
+    this.update(key, { ...beginning, revision: undefined, line: undefined })
   }
 
   /** Of a file that is open. */

@@ -12,9 +12,10 @@ export function CodeViewer({ name, file: { text = '' }, zoom, pane }: ViewerProp
   const place = useRef<HTMLDivElement>(null)
   const view = useRef<EditorView>(undefined)
   useEffect(() => {
-    const { x, y } = pane.reading()
+    const { line } = pane.reading()
     const editor = new EditorView({
       parent: place.current ?? undefined,
+      scrollTo: line,
       state: EditorState.create({
         doc: text,
         extensions: [
@@ -25,14 +26,12 @@ export function CodeViewer({ name, file: { text = '' }, zoom, pane }: ViewerProp
     })
     view.current = editor
     const { scrollDOM } = editor
-    const follow = (): void => pane.update({ x: scrollDOM.scrollLeft, y: scrollDOM.scrollTop })
-    // How high the lines are is known only once some have been drawn.
+    const follow = (): void => pane.update({ x: scrollDOM.scrollLeft, y: scrollDOM.scrollTop, line: editor.scrollSnapshot() })
+    // What brings the text to its place is no scrolling of the person's.
     editor.requestMeasure({
       read: () => {},
       write: () => {
-        scrollDOM.scrollTo({ left: x, top: y, behavior: 'instant' })
         scrollDOM.addEventListener('scroll', follow)
-        requestAnimationFrame(() => editor.requestMeasure())
       },
     })
     pane.ready()
