@@ -7,6 +7,7 @@ import type { ModelInfo } from '#contract/providers/model.ts'
 import { useStore } from '../base/stores/store.ts'
 import { directDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
 import { Composer } from '../composer/Composer.tsx'
+import { ContinuationPrompt } from '../execution/continuations/ContinuationPrompt.tsx'
 import { ExecutionPanel } from '../execution/ExecutionPanel.tsx'
 import type { TopicExecution } from '../execution/topicExecution.ts'
 import { Button } from '../kit/Button.tsx'
@@ -101,6 +102,7 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
           <Button variant="ghost" onClick={readRetryDraft}>{t('common.retry')}</Button>
         </div>
       )}
+      {execution && topic !== null && <ContinuationPrompt conversationId={execution.scope.conversationId} />}
       {execution && topic !== null && <ExecutionPanel execution={execution} onOpen={onOpenTasks} />}
       {topic === null ? (
         <p className={styles['locked']}>{t('chat.topicUnavailable')}</p>

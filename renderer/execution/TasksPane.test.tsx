@@ -86,3 +86,26 @@ test('a message that a subtask may not have stays, and is sent again as the same
   await page.getByRole('button', { name: 'Stop the subtask' }).click()
   await expect.element(page.getByRole('status').filter({ hasText: 'Stopped' })).toBeVisible()
 })
+
+test('a plan is put away and brought back, and a step is ticked in the plan that the Bot has just changed', async () => {
+  const brain = await open({ steps: [exampleStep(1, 'Read')] })
+  const step = page.getByRole('button', { name: 'Step “Read”', exact: true })
+  await expect.element(step).toBeVisible()
+  await page.getByRole('button', { name: 'Archive or delete' }).click()
+  await page.getByRole('button', { name: 'Move to the archive' }).click()
+  await expect.element(step).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Archive', exact: true }).click()
+  await page.getByRole('button', { name: 'Archive or delete' }).click()
+  await page.getByRole('button', { name: 'Bring back' }).click()
+  await expect.element(step).toBeVisible()
+
+  const changed = { ...exampleScope, goal: '', items: [exampleStep(1, 'Read'), exampleStep(2, 'Write')], version: 9, updatedAt: null }
+  brain.handle('execution.todo.get', () => changed)
+  brain.handle('execution.todo.set', ({ expectedVersion, items }) => {
+    if (expectedVersion !== changed.version) throw new RpcError(RpcErrorCodes.busy, 'execution_changed')
+    return { ...changed, items, version: 10 }
+  })
+  await step.click()
+  await expect.element(page.getByRole('button', { name: 'Tasks 1/2' })).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})

@@ -7,13 +7,16 @@ import { Icon } from '../kit/Icon.tsx'
 import { StatusDot } from '../kit/StatusDot.tsx'
 import { useT } from '../kit/texts.ts'
 import { EmptyTab } from '../sidePane/SidePane.tsx'
+import { Archive } from './archive/Archive.tsx'
+import { EntryMenu } from './archive/EntryMenu.tsx'
 import { CommandCard } from './commands/CommandCard.tsx'
 import { PlanSteps } from './plan/PlanSteps.tsx'
 import { planHeading } from './plan/progress.ts'
 import { TaskDetails } from './tasks/TaskDetails.tsx'
 import { taskDot } from './tasks/taskDot.ts'
 import styles from './TasksPane.module.css'
-import { hasWork, MAX_TASKS, type TopicExecution } from './topicExecution.ts'
+import { hasWork, isTaskActive, MAX_TASKS, type TopicExecution } from './topicExecution.ts'
+import { UsagePanel } from './usage/UsagePanel.tsx'
 
 /** Beside a conversation: what its Bot set out to do, whom it gave parts of it, and what it left running. */
 export function TasksPane({ execution }: { execution: TopicExecution }) {
@@ -35,7 +38,8 @@ export function TasksPane({ execution }: { execution: TopicExecution }) {
       </div>
     )
   }
-  if (!hasWork(state) && !error) return loading ? <p role="status" className={styles['loading']}>{t('common.loading')}</p> : <EmptyTab tab="tasks" />
+  if (!hasWork(state) && !error && loading) return <p role="status" className={styles['loading']}>{t('common.loading')}</p>
+  const hasPlan = plan !== undefined && (plan.items.length > 0 || plan.goal !== '')
   return (
     <div ref={root} className={styles['pane']}>
       {error && (
@@ -44,9 +48,13 @@ export function TasksPane({ execution }: { execution: TopicExecution }) {
           {error === 'read' && <Button variant="ghost" disabled={!peer} onClick={() => void execution.read()}>{t('common.retry')}</Button>}
         </p>
       )}
-      {plan && (plan.items.length > 0 || plan.goal) && (
+      {!hasWork(state) && !error && <div className={styles['none']}><EmptyTab tab="tasks" /></div>}
+      {hasPlan && (
         <section>
-          <h3>{planHeading(plan, t)}</h3>
+          <div className={styles['heading']}>
+            <h3>{planHeading(plan, t)}</h3>
+            <EntryMenu entry={{ ...execution.scope, kind: 'plan', expectedVersion: plan.version }} />
+          </div>
           <PlanSteps plan={plan} disabled={!peer} onStepChange={(id, status) => void execution.changeStep(id, status)} />
         </section>
       )}
@@ -54,14 +62,15 @@ export function TasksPane({ execution }: { execution: TopicExecution }) {
         <section>
           <h3>{t('execution.children')}</h3>
           <ul>
-            {tasks.map(({ id, title, status }) => (
-              <li key={id}>
+            {tasks.map(({ id, title, status, version }) => (
+              <li key={id} className={styles['heading']}>
                 <button type="button" data-task={id} className={styles['task']} onClick={() => select(id)}>
                   <StatusDot state={taskDot[status]} />
                   <span className={styles['title']}>{title}</span>
                   <span className={styles['status']}>{t(`execution.task.${status}`)}</span>
                   <Icon name="chevronRight" size={14} />
                 </button>
+                <EntryMenu disabled={isTaskActive({ status })} entry={{ ...execution.scope, kind: 'task', id, expectedVersion: version }} />
               </li>
             ))}
           </ul>
@@ -79,6 +88,8 @@ export function TasksPane({ execution }: { execution: TopicExecution }) {
           </ul>
         </section>
       )}
+      <UsagePanel scope={execution.scope} />
+      <Archive scope={execution.scope} hasPlan={hasPlan} />
     </div>
   )
 }

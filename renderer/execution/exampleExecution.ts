@@ -1,4 +1,5 @@
 import type { BackgroundCommand } from '#contract/execution/backgroundCommand.ts'
+import type { ArchivedPlan } from '#contract/execution/collectionMethods.ts'
 import { DEFAULT_EXECUTION_LIMITS, type ExecutionSettings } from '#contract/execution/limits.ts'
 import type { ExecutionMode } from '#contract/execution/mode.ts'
 import type { TaskSummary } from '#contract/execution/task.ts'
@@ -53,11 +54,33 @@ export function exampleExecution({ mode: firstMode = 'execute', goal = '', steps
     if (expectedVersion !== now.plan.version) throw new RpcError(RpcErrorCodes.busy, 'execution_changed')
     return (now.plan = { ...now.plan, items, version: expectedVersion + 1 })
   })
-  brain.handle('execution.tasks.list', () => ({ items: [...tasks], nextBefore: null }))
+  brain.handle('execution.tasks.list', ({ archived: isArchived }) => ({ items: isArchived ? [] : [...tasks], nextBefore: null }))
   brain.handle('execution.tasks.message', ({ taskId }) => ({ task: taskOf(taskId), delivery: 'delivered' }))
   brain.handle('execution.tasks.cancel', ({ taskId }) => {
     const task = taskOf(taskId)
     brain.emit('execution.task.changed', { ...task, status: 'aborted', version: task.version + 1 })
+    return { ok: true }
+  })
+  brain.handle('execution.tasks.history', ({ taskId }) => ({
+    messages: [['user', 'Look at every sign-in page.'], ['assistant', 'There are **four**.']].map(([role, content], index) => ({
+      id: id(600 + index), conversationId: taskId, botId: exampleScope.botId, role: role === 'user' ? 'user' as const : 'assistant' as const, content: content ?? '',
+      status: 'done' as const, errorCode: null, usage: null, runId: null, createdAt: at(index), updatedAt: at(index),
+    })),
+    nextBefore: null,
+  }))
+  brain.handle('execution.budget.get', () => ({
+    rootRunId: id(3), limits: DEFAULT_EXECUTION_LIMITS, activeMillis: 95_000, tools: 42, requests: 12, childTasks: tasks.length, activeChildren: 0, maxDepth: 1,
+    observedTokens: 80_000, knownCostUsd: 0.42, unknownUsageRequests: 0, unknownCostRequests: 2, exhaustedReason: null, version: 1,
+  }))
+  const archived: ArchivedPlan[] = []
+  brain.handle('execution.plans.archived', () => ({ items: [...archived], nextBefore: null }))
+  brain.handle('execution.collection.change', ({ kind, action, id: planId }) => {
+    const [kept] = archived
+    if (kind === 'plan' && action === 'archive') archived.push({ ...now.plan, id: id(700), archivedAt: at(59) })
+    if (kind === 'plan' && planId !== undefined) archived.length = 0
+    now.plan = { ...now.plan, goal: '', items: [], ...(action === 'restore' && { goal: kept?.goal ?? '', items: kept?.items ?? [] }), version: now.plan.version + 1 }
+    brain.emit('execution.todo.changed', now.plan)
+    brain.emit('execution.collection.changed', exampleScope)
     return { ok: true }
   })
   brain.handle('backgroundCommands.list', () => [...commands])

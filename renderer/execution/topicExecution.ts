@@ -113,11 +113,21 @@ export class TopicExecution extends Store<ExecutionState> {
 
   readonly changeStep = (id: string, status: TodoItem['status']): Promise<void> =>
     this.#change(async (peer) => {
-      const { plan } = this.getSnapshot()
-      if (!plan) return
-      const items = plan.items.map((item) => (item.id === id ? { ...item, status } : item))
-      const update = { ...this.scope, expectedVersion: plan.version, goal: plan.goal, items }
-      this.#takePlan(await peer.call('execution.todo.set', update, { timeoutMs: LIMIT_MS }))
+      const set = async (plan: TodoPlan | undefined): Promise<void> => {
+        if (!plan) return
+        const items = plan.items.map((item) => (item.id === id ? { ...item, status } : item))
+        this.#takePlan(await peer.call('execution.todo.set', { ...this.scope, expectedVersion: plan.version, goal: plan.goal, items }, { timeoutMs: LIMIT_MS }))
+      }
+      const { plan: shown } = this.getSnapshot()
+      try {
+        await set(shown)
+      } catch (error) {
+        // The Bot may have changed its plan at the same moment.
+        const newer = await peer.call('execution.todo.get', this.scope, { timeoutMs: LIMIT_MS })
+        this.#takePlan(newer)
+        if (newer.version <= (shown?.version ?? 0)) throw error
+        await set(newer)
+      }
     })
 
   readonly takeCommand = (command: BackgroundCommand): void => {
@@ -164,7 +174,7 @@ export class TopicExecution extends Store<ExecutionState> {
 }
 
 /** It has not ended yet. */
-export const isTaskActive = ({ status }: TaskSummary): boolean => status === 'queued' || status === 'running' || status === 'stopping'
+export const isTaskActive = ({ status }: Pick<TaskSummary, 'status'>): boolean => status === 'queued' || status === 'running' || status === 'stopping'
 
 /** There is something to show. */
 export const hasWork = ({ plan, tasks, commands }: ExecutionState): boolean =>

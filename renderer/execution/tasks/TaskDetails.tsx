@@ -9,6 +9,7 @@ import { Markdown } from '../../markdown/Markdown.tsx'
 import { FoldedText } from '../FoldedText.tsx'
 import { taskDot } from './taskDot.ts'
 import styles from './TaskDetails.module.css'
+import { TaskHistory } from './TaskHistory.tsx'
 import { TaskMessageField } from './TaskMessageField.tsx'
 
 const LIMIT_MS = 10_000
@@ -46,6 +47,7 @@ export function TaskDetails({ task }: { task: TaskSummary }) {
         <p className={styles['none']}>{t(isLive ? 'execution.noResultYet' : 'execution.noResult')}</p>
       )}
       <TaskMessageField task={task} isLive={isLive} />
+      <TaskHistory task={task} />
     </section>
   )
 }

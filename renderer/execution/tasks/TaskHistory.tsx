@@ -1,0 +1,97 @@
+import { useEffect, useState } from 'react'
+
+import type { Message } from '#contract/chat/message.ts'
+import type { TaskSummary } from '#contract/execution/task.ts'
+
+import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { compareText } from '../../common/compareText.ts'
+import { useAction } from '../../common/useAction.ts'
+import { Toggle } from '../../evidence/Toggle.tsx'
+import { Button } from '../../kit/Button.tsx'
+import { useT } from '../../kit/texts.ts'
+import { Markdown } from '../../markdown/Markdown.tsx'
+import styles from './TaskDetails.module.css'
+
+const PAGE = 25
+const MAX_MESSAGES = 100
+const LIMIT_MS = 10_000
+
+/** What was said to a subtask and what it did, step by step. */
+export function TaskHistory({ task }: { task: TaskSummary }) {
+  const t = useT()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <div>
+      <Toggle isOpen={isOpen} onToggle={() => setOpen(!isOpen)}>{t('execution.taskHistory')}</Toggle>
+      {isOpen && <History task={task} />}
+    </div>
+  )
+}
+
+interface Pages {
+  messages: readonly Message[]
+  before: string | null
+}
+
+function History({ task: { id: taskId, botId, conversationId, version } }: { task: TaskSummary }) {
+  const t = useT()
+  const { peer } = useRpc()
+  const [pages, setPages] = useState<Pages>()
+  const [failed, setFailed] = useState(false)
+  const [round, setRound] = useState(0)
+  const { busy, error, run } = useAction()
+  useEffect(() => {
+    const request = new AbortController()
+    const { signal } = request
+    const read = async (): Promise<void> => {
+      try {
+        const { messages, nextBefore } = await requirePeer(peer).call('execution.tasks.history', { botId, conversationId, taskId, limit: PAGE }, { signal, timeoutMs: LIMIT_MS })
+        if (signal.aborted) return
+        setFailed(false)
+        // Without a message in common, some between the two are missing: reading begins anew.
+        setPages((now) => (now?.messages.some(({ id }) => messages.some((message) => message.id === id))
+          ? { ...now, messages: joined(now.messages, messages) }
+          : { messages: joined([], messages), before: nextBefore }))
+      } catch {
+        if (!signal.aborted) setFailed(true)
+      }
+    }
+    void read()
+    return () => request.abort()
+  }, [peer, botId, conversationId, taskId, version, round])
+
+  const readEarlier = async (before: string): Promise<void> => {
+    const page = await run((signal) => requirePeer(peer).call('execution.tasks.history', { botId, conversationId, taskId, before, limit: PAGE }, { signal, timeoutMs: LIMIT_MS }))
+    if (page) setPages((now) => (now?.before === before ? { messages: joined(page.messages, now.messages), before: page.nextBefore } : now))
+  }
+  return (
+    <div className={styles['history']}>
+      {failed && <p role="alert" className={styles['error']}>{t('execution.readError')} <Button variant="ghost" onClick={() => setRound(round + 1)}>{t('common.retry')}</Button></p>}
+      {!pages && !failed && <p role="status">{t('common.loading')}</p>}
+      {pages && typeof pages.before === 'string' && pages.messages.length < MAX_MESSAGES && (
+        <Button variant="ghost" loading={busy} onClick={() => pages.before !== null && void readEarlier(pages.before)}>{t('execution.older')}</Button>
+      )}
+      {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
+      {pages?.messages.length === 0 && <p>{t('execution.noHistory')}</p>}
+      {pages?.messages.map((message) => <Entry key={message.id} message={message} />)}
+    </div>
+  )
+}
+
+function Entry({ message: { role, content, errorCode, status, tools = [] } }: { message: Message }) {
+  const t = useT()
+  return (
+    <article>
+      <h4>{t(role === 'user' ? 'execution.taskRequest' : 'execution.taskReply')}</h4>
+      {(errorCode ?? (status === 'aborted' && 'aborted')) && <p className={styles['error']}>{t(`errors.${errorCode ?? 'aborted'}`)}</p>}
+      {content && <Markdown text={content} />}
+      {tools.length > 0 && <ul>{tools.map(({ id, tool, summary }) => <li key={id}>{summary || tool}</li>)}</ul>}
+    </article>
+  )
+}
+
+/** The newest of them, in their order. */
+const joined = (known: readonly Message[], more: readonly Message[]): Message[] =>
+  [...new Map([...known, ...more].map((message) => [message.id, message])).values()]
+    .sort((one, other) => compareText(one.createdAt, other.createdAt) || compareText(one.id, other.id))
+    .slice(-MAX_MESSAGES)
