@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 
 import { imageType } from './imageType.ts'
-import { scalePicture, toPng } from './picture.ts'
+import { pictureForModels, scalePicture, toPng } from './picture.ts'
 
 test('a picture that is too large becomes one of the same shape that isn\'t', async () => {
   const [width, height] = [3000, 1500]
@@ -21,4 +21,12 @@ test('a GIF becomes a PNG', async () => {
   const png = await toPng(gif)
   expect(png && imageType(png.bytes)).toBe('image/png')
   expect(await toPng(gif.subarray(0, 20))).toBeUndefined()
+})
+
+test('a picture goes to models as it is, unless they would refuse it', async () => {
+  const make = (width: number) => sharp({ create: { width, height: 4, channels: 3, background: 'red' } }).png().toBuffer()
+  const [small, long] = await Promise.all([make(30), make(9000)])
+  expect(await pictureForModels(small, 'image/png', 10_000)).toEqual({ mediaType: 'image/png', bytes: small })
+  expect((await sharp((await pictureForModels(long, 'image/png', 100_000))?.bytes).metadata()).width).toBe(2000)
+  expect(await pictureForModels(small.subarray(0, -30), 'image/png', 10_000)).toBeUndefined()
 })

@@ -9,9 +9,21 @@ export interface Picture {
 
 /** Models see no more of a larger one. */
 const LONGEST_EDGE = 2000
+/** Some refuse a longer one. */
+const MAX_EDGE = 8000
 /** A small file can hold a picture that fills the memory. */
 const MAX_PIXELS = 150_000_000
 const MAX_SECONDS = 10
+
+/** The picture as models take it; nothing for what can't be read as one, since they would refuse all that comes with it. */
+export async function pictureForModels(bytes: Buffer, mediaType: ImageType, maxBytes: number): Promise<Picture | undefined> {
+  if (bytes.length > maxBytes) return scalePicture(bytes, maxBytes)
+  const { default: sharp } = await import('sharp')
+  const size = await sharp(bytes, { limitInputPixels: MAX_PIXELS }).metadata().catch(() => undefined)
+  if (size && Math.max(size.width, size.height) > MAX_EDGE) return scalePicture(bytes, maxBytes)
+  const isWhole = await convert(bytes, (image) => image.resize(1, 1).raw())
+  return isWhole && { mediaType, bytes }
+}
 
 /** The same picture in at most so many bytes; nothing for what can't be read as one. */
 export async function scalePicture(bytes: Buffer, maxBytes: number): Promise<Picture | undefined> {

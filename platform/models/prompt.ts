@@ -7,7 +7,7 @@ import type { AssistantMessage, ImagePart, ModelMessage, TextPart, ToolMessage }
 
 /** The messages as the providers' clients take them, whichever provider wrote the replies among them. */
 export function promptOf(messages: readonly ModelMessage[], { api, baseUrl }: Pick<ModelEndpoint, 'api' | 'baseUrl'>): LanguageModelV3Prompt {
-  const told = api === 'openai-completions' ? withoutOldThoughts(messages) : messages
+  const told = api === 'openai-completions' ? withPicturesApart(withoutOldThoughts(messages)) : messages
   // Tools travel beside the messages, so one that only declares some has nothing to say here.
   const prompt = joinUsers(told.filter((message) => message.role !== 'system' || message.text).map(convert))
   acceptCallIds(prompt, new URL(baseUrl).hostname.endsWith('.mistral.ai') ? /^[a-zA-Z0-9]{9}$/ : /^[\w-]{1,64}$/)
@@ -23,6 +23,25 @@ function withoutOldThoughts(messages: readonly ModelMessage[]): ModelMessage[] {
     const content = message.content.filter(({ type }) => type !== 'thinking')
     return content.length > 0 ? [{ ...message, content }] : []
   })
+}
+
+/** In this API tools answer with text alone, so the person shows what pictures they found. */
+function withPicturesApart(messages: readonly ModelMessage[]): ModelMessage[] {
+  const told: ModelMessage[] = []
+  let pictures: ImagePart[] = []
+  const show = (): void => {
+    if (pictures.length > 0) told.push({ role: 'user', content: [{ type: 'text', text: '[The pictures that the tools found, in their order]' }, ...pictures] })
+    pictures = []
+  }
+  for (const message of messages) {
+    const found = message.role === 'tool' ? message.content.filter((part) => part.type === 'image') : []
+    if (message.role !== 'tool') show()
+    if (message.role !== 'tool' || found.length === 0) told.push(message)
+    else told.push({ ...message, content: [...message.content.filter((part) => part.type === 'text'), { type: 'text', text: found.length === 1 ? '[A picture, shown below]' : `[${found.length} pictures, shown below]` }] })
+    pictures.push(...found)
+  }
+  show()
+  return told
 }
 
 /** Each provider names calls in its own way, and some refuse the names of others. */

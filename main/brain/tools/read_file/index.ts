@@ -1,7 +1,7 @@
 import * as z from 'zod'
 
 import { imageType } from '#platform/files/imageType.ts'
-import { type Picture, scalePicture } from '#platform/files/picture.ts'
+import { type Picture, pictureForModels } from '#platform/files/picture.ts'
 
 import type { WorkFiles } from '../../services/workplace/workFiles.types.ts'
 import { defineFileTool } from '../fileTool.ts'
@@ -38,6 +38,5 @@ export const tools = {
 async function readPicture(files: WorkFiles, path: string): Promise<Picture | undefined> {
   const bytes = await files.readBytes({ path, maxBytes: MAX_FILE_BYTES })
   const mediaType = bytes && imageType(bytes)
-  if (!mediaType) return undefined
-  return bytes.length > MAX_IMAGE_BYTES ? scalePicture(bytes, MAX_IMAGE_BYTES) : { mediaType, bytes }
+  return mediaType && pictureForModels(bytes, mediaType, MAX_IMAGE_BYTES)
 }
