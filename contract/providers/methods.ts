@@ -2,9 +2,11 @@ import * as z from 'zod'
 
 import { noParams, ok } from '../common/entries.ts'
 import { countSchema, nameSchema } from '../common/id.ts'
+import { datetime } from '../common/time.ts'
 import { WebUrlSchema } from '../common/url.ts'
 import type { EventTable, MethodTable } from '../rpc/tables.ts'
 import { AgentErrorCodeSchema } from '../runs/errorCode.ts'
+import { CloudConfigSchema, CloudCredentialsSchema } from './cloud.ts'
 import {
   CustomConnectionSchema,
   CustomModelSchema,
@@ -33,10 +35,19 @@ export const ModelProviderMethods = {
     result: z.array(ModelInfoSchema),
   },
 
+  /** Reads the provider's list again before its time. */
+  'models.refresh': {
+    params: z.strictObject({ providerId: z.literal('openrouter') }),
+    result: z.strictObject({ providerId: z.literal('openrouter'), count: z.int().min(1).max(10_000), updatedAt: datetime }),
+  },
+
   'providers.list': { params: noParams, result: z.array(ProviderSchema) },
   'providers.setApiKey': { params: byProvider.extend({ apiKey: SafeSecretSchema }), result: ok },
   /** Takes the key from the environment that the program was started in. */
   'providers.importFromEnv': { params: byProvider, result: ok },
+  /** A cloud's account without its secrets; null where there is none. */
+  'providers.getConfig': { params: z.strictObject({ providerId: providerLabel }), result: CloudConfigSchema.nullable() },
+  'providers.setCredentials': { params: CloudCredentialsSchema, result: ok },
   /** For models that the catalogue of a built-in provider lacks. */
   'providers.addModel': { params: addedModel, result: ok },
   'providers.removeModel': { params: addedModel, result: ok },

@@ -9,6 +9,11 @@ export interface ModelEndpoint {
   readonly baseUrl: string
   readonly apiKey?: string | undefined
   readonly headers?: Readonly<Record<string, string>> | undefined
+  readonly query?: Readonly<Record<string, string>> | undefined
+  /** Where each model has an address of its own under the base. */
+  readonly pathOf?: ((model: string) => string) | undefined
+  /** Gives headers that have to be new from time to time. */
+  readonly authorize?: (() => Promise<Record<string, string>>) | undefined
 }
 
 export type ThinkingLevel = 'off' | 'low' | 'medium' | 'high'
@@ -24,9 +29,22 @@ export function connectModel(endpoint: ModelEndpoint, model: string): Promise<La
   return client
 }
 
-async function createClient({ api, baseUrl, apiKey, headers }: ModelEndpoint, model: string): Promise<LanguageModelV3> {
+async function createClient(endpoint: ModelEndpoint, model: string): Promise<LanguageModelV3> {
+  const { api, baseUrl, apiKey, headers, pathOf } = endpoint
   const create = await clients[api]()
-  return create({ baseURL: baseUrl.replace(/\/+$/, ''), apiKey, headers: { ...headers }, fetch: modelFetch }, model)
+  const baseURL = [baseUrl.replace(/\/+$/, ''), ...(pathOf ? [pathOf(model)] : [])].join('/')
+  return create({ baseURL, apiKey, headers: { ...headers }, fetch: fetchOf(endpoint) }, model)
+}
+
+function fetchOf({ query, authorize }: ModelEndpoint): typeof fetch {
+  if (!query && !authorize) return modelFetch
+  return async (address, init) => {
+    const url = new URL(address instanceof Request ? address.url : address)
+    for (const [name, value] of Object.entries(query ?? {})) url.searchParams.set(name, value)
+    const headers = new Headers(init?.headers)
+    for (const [name, value] of Object.entries((await authorize?.()) ?? {})) headers.set(name, value)
+    return modelFetch(url, { ...init, headers })
+  }
 }
 
 /** The settings of a request that each API has under names of its own. */

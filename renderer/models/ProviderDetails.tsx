@@ -11,6 +11,7 @@ import { SettingsBack, SettingsPage } from '../kit/settings/SettingsPage.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useT } from '../kit/texts.ts'
 import { regionalName } from '../setup/regionalName.ts'
+import { CloudForm } from './CloudForm.tsx'
 import { CustomProviderForm } from './custom/CustomProviderForm.tsx'
 import { KeyForm } from './KeyForm.tsx'
 import { presets } from './presets.ts'
@@ -56,7 +57,7 @@ export function ProviderDetails({ id, catalog, open, onBack }: ProviderDetailsPr
           />
         )}>
           {plan && <SettingsLine>{t('models.planKey', { plan: plan.name })}</SettingsLine>}
-          <KeyForm provider={provider} />
+          {provider.auth === 'cloud' ? <CloudForm id={id} configured={provider.configured} /> : <KeyForm provider={provider} />}
         </SettingsSection>
       )}
       {isOwn && <CustomProviderForm id={id} isSaved={provider?.configured === true} />}

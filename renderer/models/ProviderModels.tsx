@@ -31,8 +31,12 @@ export function ProviderModels({ provider, models }: { provider: Provider; model
   const words = query.toLowerCase().split(/\s+/)
   const found = models.filter(({ id, name }) => words.every((word) => `${name} ${id}`.toLowerCase().includes(word)))
   const remove = (modelId: string): void => void task.run(() => requirePeer(peer).call('providers.removeModel', { providerId: provider.id, modelId }))
+  const refresh = (): void => void task.run(async () => {
+    const { count } = await requirePeer(peer).call('models.refresh', { providerId: 'openrouter' })
+    task.setSuccess(t('models.refreshed', { count }))
+  })
   return (
-    <SettingsSection title={t('models.models')}>
+    <SettingsSection title={t('models.models')} action={provider.id === 'openrouter' && <Button variant="secondary" disabled={!peer} loading={task.busy} onClick={refresh}>{t('models.refresh')}</Button>}>
       {models.length > AT_ONCE && (
         <div className={styles['form']}>
           <TextField
@@ -63,6 +67,7 @@ export function ProviderModels({ provider, models }: { provider: Provider; model
           {t('models.count', { count: found.length })}
         </SettingsLine>
       )}
+      {task.success && <SettingsLine tone="ok" role="status">{task.success}</SettingsLine>}
       {task.error && <SettingsLine tone="danger" role="alert">{task.error}</SettingsLine>}
       <AddModel provider={provider} known={models} />
     </SettingsSection>

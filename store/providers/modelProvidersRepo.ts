@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { nameSchema } from '#contract/common/id.ts'
 import { maxLength } from '#contract/common/maxLength.ts'
 import { datetime } from '#contract/common/time.ts'
+import { CloudConfigSchema } from '#contract/providers/cloud.ts'
 import { CustomProviderSchema } from '#contract/providers/customProvider.ts'
 import { AddedModelIdSchema } from '#contract/providers/modelReference.ts'
 
@@ -14,6 +15,8 @@ const BuiltinConfigSchema = z.strictObject({
   addedModels: z.array(AddedModelIdSchema),
   /** The end of the saved key, by which a person tells keys apart. */
   keyHint: z.string().check(maxLength(4)).optional(),
+  /** Of a cloud's account, all that is no secret. */
+  cloud: CloudConfigSchema.optional(),
   /** The text models that the provider itself listed, and when. */
   offered: z.strictObject({ at: datetime, models: z.array(z.strictObject({ id: nameSchema, name: nameSchema.optional() })) }).optional(),
 })

@@ -31,7 +31,8 @@ export const methods = defineMethods((brain) => {
       if (intent.status === 'refused') return intent
       const { key, models: _, ...offer } = intent.request
       staged = { id: randomUUID(), request: intent.request }
-      const offered = bots()
+      // Agents of other makers bring their own models, and this one draws no pictures.
+      const offered = bots().filter(({ kind, category }) => kind !== 'agent' && category === 'chat')
       const wanted = offer.scope === 'default' ? offered : offered.filter(({ name }) => `bot:${name}` === offer.scope)
       return {
         status: 'review',

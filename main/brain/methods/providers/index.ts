@@ -19,6 +19,11 @@ export const methods = defineMethods((brain) => {
       await providers.importFromEnv(providerId)
       return ok
     },
+    'providers.getConfig': ({ providerId }) => providers.cloudConfig(providerId),
+    'providers.setCredentials': async (credentials) => {
+      await providers.setCloudCredentials(credentials)
+      return ok
+    },
     'providers.addModel': ({ providerId, modelId }) => {
       providers.addModel(providerId, modelId)
       return ok
@@ -36,7 +41,10 @@ export const methods = defineMethods((brain) => {
         ? await providers.endpointWith(providerId, candidate === 'environment' ? undefined : candidate.apiKey)
         : await providers.endpoint(providerId)
       if (!endpoint) throw new RpcError(RpcErrorCodes.noModel, 'provider_not_configured')
-      return testEndpoint(endpoint, modelId ? [modelId] : await modelsToTry(brain, providerId), signal)
+      const models = modelId ? [modelId] : await modelsToTry(brain, providerId)
+      // Clouds list no models in a way that would try the account.
+      if (models.length === 0 && providers.cloudConfig(providerId)) return { ok: false, error: 'no_model', modelCount: 0 }
+      return testEndpoint(endpoint, models, signal)
     },
   }
 })

@@ -1,5 +1,7 @@
+import { providerFamily, providerPlan } from '#contract/providers/families.ts'
 import type { Provider } from '#contract/providers/provider.ts'
 import { loadKnownModels } from '#platform/models/catalogue.ts'
+import { cloudProviders } from '#platform/models/cloud.ts'
 import { knownProviders } from '#platform/models/providers.ts'
 
 /** What is known of a provider before the person sets it up. */
@@ -11,14 +13,15 @@ export async function listProviderCatalog(): Promise<CatalogueEntry[]> {
   const entries: CatalogueEntry[] = [
     ...knownProviders.map(({ id, name, baseUrl, keyNames }) => ({
       id,
-      name: familyNames[id] ?? plans[id] ?? name,
-      group: id in plans ? 'other' as const : groupOf(id),
+      name: providerFamily(id)?.name ?? providerPlan(id)?.name ?? name,
+      group: providerPlan(id) ? 'other' as const : groupOf(id),
       auth: 'apiKey' as const,
       modelCount: models.get(id)?.length ?? 0,
       baseUrl,
       ...(keyNames[0] && { envVarName: keyNames[0] }),
       available: true,
     })),
+    ...cloudProviders.map((entry) => ({ ...entry, auth: 'cloud' as const, modelCount: models.get(entry.id)?.length ?? 0, available: true })),
     ...localProviders.map((entry) => ({ ...entry, group: 'local' as const, auth: 'custom' as const, modelCount: 0, available: true })),
   ]
   return entries.sort((a, b) => collator.compare(a.name, b.name))
@@ -35,14 +38,8 @@ const localProviders = [
 
 const collator = new Intl.Collator('en')
 
-/** One name for the regions of a provider. */
-const familyNames: Readonly<Record<string, string>> = { moonshotai: 'Moonshot AI', 'moonshotai-cn': 'Moonshot AI' }
-
-/** Providers whose keys belong to a subscription for coding. */
-const plans: Readonly<Record<string, string>> = { zai: 'Z.ai GLM Coding Plan' }
-
 const groups: Readonly<Record<string, readonly string[]>> = {
-  common: ['anthropic', 'openai', 'google', 'xai', 'deepseek', 'moonshotai', 'moonshotai-cn', 'mistral', 'meta'],
+  common: ['anthropic', 'openai', 'google', 'xai', 'deepseek', 'moonshotai', 'moonshotai-cn', 'minimax', 'minimax-cn', 'mistral', 'meta'],
   gateway: ['openrouter', 'vercel-ai-gateway'],
   fast: ['groq', 'cerebras', 'fireworks', 'huggingface', 'baseten', 'nvidia', 'together'],
 }

@@ -5,5 +5,6 @@ import { Providers } from './providers.ts'
 
 export const services = defineService((brain) => {
   const providers = new Providers(brain)
-  return { providers, models: new Models(providers, new Offers(brain, providers)) }
+  const offers = new Offers(brain, providers)
+  return { providers, offers, models: new Models(providers, offers) }
 })

@@ -30,10 +30,18 @@ export class Models {
   /** All known models, or only those of providers that are set up. */
   async list(availableOnly = false): Promise<ModelInfo[]> {
     const known = await loadKnownModels()
-    const stored = new Map(this.#providers.stored().map((provider) => [provider.id, provider]))
+    let stored = new Map(this.#providers.stored().map((provider) => [provider.id, provider]))
+    const asking = [...stored.values()].flatMap((provider) => {
+      const asked = this.#offers.refresh(provider)
+      // Where nothing is known yet, there is nothing to show before the answer.
+      return known.get(provider.id)?.length === 0 && provider.kind === 'builtin' && !provider.config.offered ? [asked] : []
+    })
+    if (asking.length > 0) {
+      await Promise.all(asking)
+      stored = new Map(this.#providers.stored().map((provider) => [provider.id, provider]))
+    }
     const offered = [...new Set([...known.keys(), ...stored.keys()])].filter((id) => {
       const provider = stored.get(id)
-      if (provider) this.#offers.refresh(provider)
       return !availableOnly || (provider !== undefined && this.#providers.isConfigured(provider))
     })
     return (await Promise.all(offered.map((id) => modelsOf(id, known.get(id) ?? [], stored.get(id))))).flat()
@@ -63,9 +71,9 @@ export class Models {
 
   async #search({ provider, id }: ModelPreference): Promise<ModelInfo | undefined> {
     const stored = this.#providers.find(provider)
-    const entered = enteredModels(stored).find((model) => model.id === id)
-    if (entered) return (await complete(provider, [entered]))[0]
     const known = stored?.kind === 'custom' ? [] : (await loadKnownModels()).get(provider) ?? []
+    const entered = [...enteredModels(stored), ...unknownModels(known, stored)].find((model) => model.id === id)
+    if (entered) return (await complete(provider, [entered]))[0]
     return offeredModels(known, stored).find((model) => model.id === id)
   }
 }
@@ -80,14 +88,17 @@ function healthOf({ reason, status }: ModelFailure): ModelHealthReason | undefin
 async function modelsOf(provider: string, known: readonly KnownModel[], stored: StoredProvider | undefined): Promise<ModelInfo[]> {
   const entered = await complete(provider, enteredModels(stored))
   if (stored?.kind === 'custom') return entered
-  const offered = offeredModels(known, stored)
+  const offered = [...offeredModels(known, stored), ...await complete(provider, unknownModels(known, stored))]
   const ids = new Set(offered.map(({ id }) => id))
   return [...offered, ...entered.filter(({ id }) => !ids.has(id)).map((model) => ({ ...model, addedByUser: true as const }))]
 }
 
 /** What a provider lists itself, described by what is known of it or of its nearest relative; else what was known of it once. */
 function offeredModels(known: readonly KnownModel[], stored: StoredProvider | undefined): ModelInfo[] {
-  const offered = stored?.kind === 'builtin' ? stored.config.offered?.models : undefined
+  const { offered: list, cloud } = stored?.kind === 'builtin' ? stored.config : {}
+  // Only what the person has set up there answers.
+  if (cloud?.providerId === 'azure' && Object.keys(cloud.deployments).length > 0) return []
+  const offered = list?.models
   if (!offered) return known.map(describe)
   return offered.flatMap(({ id, name }) => {
     const relative = closestRelative(id, known)
@@ -95,6 +106,11 @@ function offeredModels(known: readonly KnownModel[], stored: StoredProvider | un
     const model = describe(relative)
     return relative.id === id ? [model] : [{ ...model, id, name: name ?? id, cost: UNKNOWN_COST }]
   })
+}
+
+/** What a provider lists of which the packaged catalogue knows no model at all. */
+function unknownModels(known: readonly KnownModel[], stored: StoredProvider | undefined): readonly CustomModel[] {
+  return known.length === 0 && stored?.kind === 'builtin' ? stored.config.offered?.models.map(({ id, name }) => ({ id, ...(name && { name }) })) ?? [] : []
 }
 
 /** The models that the person named. */

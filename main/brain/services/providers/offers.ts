@@ -1,3 +1,4 @@
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { listOfferedModels, type OfferedModel } from '#platform/models/discover.ts'
 import type { StoredProvider } from '#store/providers/modelProvidersRepo.ts'
 
@@ -24,24 +25,33 @@ export class Offers {
     providers.onChange((id) => this.#asked.delete(id))
   }
 
-  /** Does its work in the background; a change is told as every other change of the providers. */
-  refresh(provider: StoredProvider): void {
-    if (provider.kind === 'custom' || !this.#providers.isConfigured(provider)) return
+  /** Asks again when the last answer is old; a change is told as every other change of the providers. */
+  async refresh(provider: StoredProvider): Promise<void> {
+    if (provider.kind === 'custom' || provider.config.cloud || !this.#providers.isConfigured(provider)) return
     const last = Math.max(this.#asked.get(provider.id) ?? 0, Date.parse(provider.config.offered?.at ?? '') || 0)
     if (Date.now() - last < FRESH_MS) return
     this.#asked.set(provider.id, Date.now())
     // Without an answer the known models stay.
-    this.#ask(provider.id).catch(() => {})
+    await this.#ask(provider.id).catch(() => {})
   }
 
-  async #ask(id: string): Promise<void> {
+  /** Asks now, and gives how many models there are. */
+  async refreshNow(id: string): Promise<number> {
+    this.#asked.set(id, Date.now())
+    const count = await this.#ask(id)
+    if (count === 0) throw new RpcError(RpcErrorCodes.internal, 'no_model')
+    return count
+  }
+
+  async #ask(id: string): Promise<number> {
     const endpoint = await this.#providers.endpoint(id)
-    if (!endpoint) return
+    if (!endpoint) return 0
     const models = await listOfferedModels(endpoint, AbortSignal.any([this.#brain.stopping, AbortSignal.timeout(TIMEOUT_MS)]))
     // The key that this was asked with may have gone meanwhile.
-    if (this.#brain.stopping.aborted || await this.#providers.endpoint(id) !== endpoint) return
+    if (this.#brain.stopping.aborted || await this.#providers.endpoint(id) !== endpoint) return 0
     const textModels = withoutDatedTwins(models.filter((model) => !NOT_TEXT.test(model.id)))
     if (textModels.length > 0) this.#providers.saveOffered(id, textModels)
+    return textModels.length
   }
 }
 

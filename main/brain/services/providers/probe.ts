@@ -53,8 +53,9 @@ export async function testEndpoint(endpoint: ModelEndpoint, models: readonly str
   return { ok: false, error, modelCount }
 }
 
+/** Some models behind a cloud know the limit by another name and refuse this one. */
 async function writeOneWord(provider: ModelEndpoint, model: string, signal: AbortSignal): Promise<void> {
-  const reply = streamModel({ provider, model, signal, messages: [userText('Reply with the word OK.')], maxTokens: 64 })
+  const reply = streamModel({ provider, model, signal, messages: [userText('Reply with the word OK.')], ...(!provider.pathOf && { maxTokens: 64 }) })
   await reply.next()
   // The first piece proves enough.
   await reply.return()

@@ -1,8 +1,11 @@
+import type { CloudConfig, CloudCredentials } from '#contract/providers/cloud.ts'
 import type { CustomProvider, CustomProviderInfo } from '#contract/providers/customProvider.ts'
+import { AddedModelIdSchema } from '#contract/providers/modelReference.ts'
 import type { Provider } from '#contract/providers/provider.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { Emitter } from '#platform/base/event.ts'
 import type { ModelEndpoint } from '#platform/models/adapter.ts'
+import { cloudEndpoint, cloudProviders } from '#platform/models/cloud.ts'
 import type { OfferedModel } from '#platform/models/discover.ts'
 import { knownProvider, type KnownProvider, type ModelApi } from '#platform/models/providers.ts'
 import type { ModelProvidersRepo, StoredBuiltinProvider, StoredProvider } from '#store/providers/modelProvidersRepo.ts'
@@ -70,6 +73,8 @@ export class Providers {
     if (!provider || !this.isConfigured(provider)) return undefined
     const apiKey = provider.apiKey ? await this.#secrets.decrypt(provider.apiKey) : undefined
     if (provider.kind === 'builtin') {
+      const { cloud } = provider.config
+      if (cloud) return apiKey && cloud.providerId !== 'amazon-bedrock' ? cloudEndpoint(cloud, apiKey) : undefined
       const known = knownProvider(id)
       return known && { api: known.api, baseUrl: known.baseUrl, apiKey }
     }
@@ -139,8 +144,21 @@ export class Providers {
     this.#save({ ...provider, config: { ...config, offered: { at: new Date().toISOString(), models: [...models] } } })
   }
 
+  cloudConfig(id: string): CloudConfig | null {
+    const provider = this.find(id)
+    return provider?.kind === 'builtin' ? provider.config.cloud ?? null : null
+  }
+
+  async setCloudCredentials(credentials: CloudCredentials): Promise<void> {
+    const { config: cloud, secret } = splitCredentials(credentials)
+    const apiKey = await this.#secrets.encrypt(secret)
+    const { addedModels } = this.#builtin(cloud.providerId).config
+    const deployed = cloud.providerId === 'azure' ? Object.keys(cloud.deployments).filter((id) => AddedModelIdSchema.safeParse(id).success) : []
+    this.#save({ id: cloud.providerId, kind: 'builtin', config: { addedModels: [...new Set([...addedModels, ...deployed])], cloud }, apiKey, headers: null })
+  }
+
   addModel(id: string, modelId: string): void {
-    requireKnown(id)
+    if (!isCloud(id)) requireKnown(id)
     const { config, ...provider } = this.#builtin(id)
     this.#save({ ...provider, config: { ...config, addedModels: [...new Set([...config.addedModels, modelId])] } })
   }
@@ -153,7 +171,7 @@ export class Providers {
   /** Forgets the key of a built-in provider, or a custom provider as a whole. */
   remove(id: string, auth: 'apiKey' | 'cloud' | undefined): void {
     const provider = this.find(id)
-    if (!provider || auth === 'cloud' || (auth === 'apiKey') !== (provider.kind === 'builtin')) return
+    if (!provider || auth !== authOf(provider)) return
     for (const cipher of [provider.apiKey, provider.headers]) if (cipher) this.#secrets.forget(cipher)
     if (provider.kind === 'builtin' && provider.config.addedModels.length > 0) {
       this.#save({ ...provider, apiKey: null, config: { addedModels: provider.config.addedModels } })
@@ -181,7 +199,7 @@ export class Providers {
    * the address leads to another server: they were given to the old one.
    */
   async upsertCustom({ id = `custom-${crypto.randomUUID()}`, apiKey, headers, ...config }: CustomProvider): Promise<string> {
-    if (knownProvider(id)) throw new RpcError(RpcErrorCodes.invalidParams, 'provider_id_taken')
+    if (knownProvider(id) || isCloud(id)) throw new RpcError(RpcErrorCodes.invalidParams, 'provider_id_taken')
     const newKey = apiKey === undefined ? undefined : await this.#secrets.encrypt(apiKey)
     const newHeaders = headers && Object.keys(headers).length > 0 ? await this.#secrets.encrypt(JSON.stringify(headers)) : undefined
     const saved = this.find(id)
@@ -217,6 +235,34 @@ export class Providers {
   async #detectKeys(): Promise<ReadonlySet<string>> {
     return new Set(await this.#brain.host.env.detect().catch(() => []))
   }
+}
+
+const isCloud = (id: string): boolean => cloudProviders.some((cloud) => cloud.id === id)
+
+function authOf(provider: StoredProvider): 'apiKey' | 'cloud' | undefined {
+  if (provider.kind === 'custom') return undefined
+  return provider.config.cloud ? 'cloud' : 'apiKey'
+}
+
+/** What may be shown again of a cloud's account, and what may not. */
+function splitCredentials(credentials: CloudCredentials): { config: CloudConfig; secret: string } {
+  switch (credentials.providerId) {
+    case 'azure': {
+      const { apiKey: secret, ...config } = credentials
+      return { config, secret }
+    }
+    case 'google-vertex': {
+      const { auth, ...config } = credentials
+      if (auth.kind !== 'serviceAccount') break
+      return { config: { ...config, mode: auth.kind }, secret: auth.serviceAccountJson }
+    }
+    case 'cloudflare-workers-ai':
+    case 'cloudflare-ai-gateway': {
+      const { apiToken: secret, ...config } = credentials
+      return { config, secret }
+    }
+  }
+  throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_provider')
 }
 
 const customEntry = ({ name, baseUrl, models }: { name: string; baseUrl: string; models: readonly unknown[] }) =>

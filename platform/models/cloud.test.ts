@@ -1,0 +1,60 @@
+import { createVerify, generateKeyPairSync } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { type CloudAccount, cloudEndpoint } from './cloud.ts'
+import { userText } from './message.ts'
+import { streamModel } from './stream.ts'
+
+afterEach(() => vi.restoreAllMocks())
+
+const replyOf = (api: string): string => readFileSync(new URL(`recordings/${api}.sse`, import.meta.url), 'utf8').split(/^: .*\n\n/m)[1] ?? ''
+
+/** Lets a model behind a cloud answer, and gives what was asked for that. */
+async function ask(account: CloudAccount, secret: string, model: string): Promise<Request[]> {
+  const asked: Request[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    const request = new Request(address, { ...init, signal: null })
+    asked.push(request)
+    if (request.url.includes('/token')) return Response.json({ access_token: 'fresh-token', expires_in: 3600 })
+    return new Response(replyOf(account.providerId === 'google-vertex' ? 'google-generative-ai' : 'openai-completions'), { headers: { 'content-type': 'text/event-stream' } })
+  })
+  const provider = cloudEndpoint(account, secret)
+  for (let time = 0; time < 2; time++) {
+    let last: unknown
+    for await (const piece of streamModel({ provider, model, messages: [userText('Hello')], signal: new AbortController().signal })) last = piece
+    expect(last).toMatchObject({ type: 'end', stopReason: 'stop' })
+  }
+  return asked
+}
+
+test.each<[CloudAccount, string, string, string]>([
+  [
+    { providerId: 'azure', endpoint: 'https://mine.example.com/', apiVersion: '2024-10-21', deployments: { 'gpt-5': 'our gpt' } },
+    'https://mine.example.com/openai/deployments/our%20gpt/chat/completions?api-version=2024-10-21', 'api-key', 'secret',
+  ],
+  [{ providerId: 'cloudflare-workers-ai', accountId: 'a/b' }, 'https://api.cloudflare.com/client/v4/accounts/a%2Fb/ai/v1/chat/completions', 'authorization', 'Bearer secret'],
+  [
+    { providerId: 'cloudflare-ai-gateway', accountId: 'a', gatewayId: 'g' },
+    'https://gateway.ai.cloudflare.com/v1/a/g/compat/chat/completions', 'cf-aig-authorization', 'Bearer secret',
+  ],
+])('a model of $providerId is reached where the account says', async (account, url, header, value) => {
+  const [request] = await ask(account, 'secret', 'gpt-5')
+  expect(request?.url).toBe(url)
+  expect(request?.headers.get(header)).toBe(value)
+})
+
+test('Google lets a service account in with a token that it signs for, and that serves until it runs out', async () => {
+  const { privateKey, publicKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
+  const file = JSON.stringify({ type: 'service_account', client_email: 'bot@example.com', token_uri: 'https://elsewhere.example.com/token', private_key: privateKey.export({ type: 'pkcs8', format: 'pem' }) })
+  const [token, first, second, ...more] = await ask({ providerId: 'google-vertex', project: 'p', location: 'europe-west1' }, file, 'gemini-2.5-pro')
+  expect(more).toEqual([])
+  expect(token?.url).toBe('https://oauth2.googleapis.com/token')
+  const assertion = new URLSearchParams(await token?.text()).get('assertion') ?? ''
+  const [content, signature = ''] = [assertion.slice(0, assertion.lastIndexOf('.')), assertion.split('.')[2]]
+  expect(createVerify('RSA-SHA256').update(content).verify(publicKey, signature, 'base64url')).toBe(true)
+  for (const request of [first, second]) {
+    expect(request?.url).toMatch('https://europe-west1-aiplatform.googleapis.com/v1/projects/p/locations/europe-west1/publishers/google/models/gemini-2.5-pro:streamGenerateContent')
+    expect(request?.headers.get('authorization')).toBe('Bearer fresh-token')
+  }
+})
