@@ -14,7 +14,7 @@ import { SetupStep } from './SetupStep.tsx'
 const CREATE_MS = 180_000
 
 /** Whoever says what they do gets Bots that help with it, and may leave out some of them. */
-export function BotsStep({ onBack, onDone }: { onBack: () => void; onDone: () => void }) {
+export function BotsStep({ onDone, ...way }: { onBack?: () => void; onDone: () => void }) {
   const t = useT()
   const { peer } = useRpc()
   const { catalog, error: isUnreadable, reload } = useBuiltinCatalog()
@@ -32,7 +32,7 @@ export function BotsStep({ onBack, onDone }: { onBack: () => void; onDone: () =>
     if (made) onDone()
   }
   return (
-    <SetupStep title={t('welcome.bots.title')} subtitle={t('welcome.bots.subtitle')} onBack={onBack} onSubmit={create}>
+    <SetupStep title={t('welcome.bots.title')} subtitle={t('welcome.bots.subtitle')} {...way} onSubmit={create}>
       {isUnreadable && (
         <p role="alert" className={styles['problem']}>
           {t('builtin.role.loadFailed')} <Button variant="ghost" onClick={reload}>{t('common.retry')}</Button>

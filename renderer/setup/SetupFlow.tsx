@@ -13,25 +13,31 @@ import { forgetStep, rememberStep, resumedStep, type WelcomeStep } from './resum
 /** From an empty machine to Bots that fit the person's work, and a first answer. Whoever closes it goes on where they were. */
 export function SetupFlow({ onDone }: { onDone: () => Promise<void> }) {
   const { settings } = useSettings()
-  const [step, setStep] = useState(() => resumedStep(Boolean(settings?.defaultModel)))
+  const [begun] = useState(() => resumedStep(Boolean(settings?.defaultModel)))
+  const [step, setStep] = useState(begun)
+  // Connected before the window was closed, a model stays: going back would ask for its key again.
+  const asksForModel = begun === 'hello' || begun === 'model'
   const go = (next: WelcomeStep): void => {
     rememberStep(next)
     setStep(next)
   }
-  switch (step) {
-    case 'hello': return <HelloStep onContinue={() => go('model')} />
-    case 'model': return <ModelFlow onBack={() => go('hello')} onDone={() => go('bots')} />
-    case 'bots': return <BotsStep onBack={() => go('model')} onDone={() => go('meet')} />
-    case 'meet': return (
-      <MeetStep
-        onBack={() => go('bots')}
-        onDone={async () => {
-          await onDone()
-          forgetStep()
-        }}
-      />
-    )
+  const finish = async (): Promise<void> => {
+    await onDone()
+    forgetStep()
   }
+  return (
+    <>
+      {step === 'hello' && <HelloStep onContinue={() => go('model')} />}
+      {/* Whoever comes back finds the model that they chose. */}
+      {asksForModel && (
+        <Activity mode={step === 'model' ? 'visible' : 'hidden'}>
+          <ModelFlow onBack={() => go('hello')} onDone={() => go('bots')} />
+        </Activity>
+      )}
+      {step === 'bots' && <BotsStep {...(asksForModel && { onBack: () => go('model') })} onDone={() => go('meet')} />}
+      {step === 'meet' && <MeetStep onBack={() => go('bots')} onDone={finish} />}
+    </>
+  )
 }
 
 function ModelFlow({ onBack, onDone }: { onBack: () => void; onDone: () => void }) {
