@@ -32,6 +32,10 @@ test('a Bot puts a file into its reply, and finds what was said elsewhere', asyn
   expect(reply.attachments).toMatchObject([{ kind: 'file', name: 'list.txt', mimeType: 'text/plain', size: 4 }])
   expect(await client.call('audit.list', { kind: 'file.sent' })).toMatchObject([{ detail: { path: join(home, 'list.txt') } }])
   expect((await use('send_file', { path: '.' })).content).toContain('Only a file')
+  const said = [{ tool: 'send_file', input: { path: 'plan.pdf' } }, 'Here is plan.pdf']
+  bot.server.answer = () => [said.shift() ?? 'Sorry']
+  await bot.ask('Send the plan')
+  expect(await client.call('chat.notices', { conversationId: reply.conversationId })).toMatchObject([{ kind: 'attachment_delivery_missing' }])
 
   bot.server.answer = () => ['The tide is high']
   await bot.ask('How is the tide?')
