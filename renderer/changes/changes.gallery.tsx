@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { RpcContext } from '../base/rpc.ts'
+import { ComposerDraftProvider } from '../common/ComposerDraftProvider.tsx'
 import styles from '../gallery/sidePane.module.css'
 import { Button } from '../kit/Button.tsx'
 import { SidePane } from '../sidePane/SidePane.tsx'
@@ -21,16 +22,18 @@ export function Changes() {
   const content = <ChangesPane target={target} botName="Rosa" request={request} wide={pane.wide} running={false} />
   return (
     <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}>
-      <ChangesLinkContext value={open}>
-        <main data-wide={pane.wide || undefined} className={styles['page']}>
-          <div>
-            <TurnCard runId={exampleRun} />
-            <TurnCard runId={exampleLargeRun} />
-            {!pane.open && <Button variant="ghost" onClick={() => pane.show('changes')}>…</Button>}
-          </div>
-          {pane.open && <SidePane pane={pane} slots={[{ id: 'changes', content }]} />}
-        </main>
-      </ChangesLinkContext>
+      <ComposerDraftProvider>
+        <ChangesLinkContext value={open}>
+          <main data-wide={pane.wide || undefined} className={styles['page']}>
+            <div>
+              <TurnCard runId={exampleRun} />
+              <TurnCard runId={exampleLargeRun} />
+              {!pane.open && <Button variant="ghost" onClick={() => pane.show('changes')}>…</Button>}
+            </div>
+            {pane.open && <SidePane pane={pane} slots={[{ id: 'changes', content }]} />}
+          </main>
+        </ChangesLinkContext>
+      </ComposerDraftProvider>
     </RpcContext>
   )
 }

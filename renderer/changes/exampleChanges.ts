@@ -1,4 +1,5 @@
 import type { DiffHunk } from '#contract/changes/diff.ts'
+import type { ChangeFile } from '#contract/changes/status.ts'
 import type { TurnFile } from '#contract/changes/turn.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
@@ -48,6 +49,21 @@ const hunks = [
 /** A file of 100,000 lines, half of which were written anew. */
 const longHunks = [hunk(0, 1, code(1, 25_000).flatMap((line) => [`-${line}`, `+${line.replace('yesterday', 'today')}`]))]
 
+const oid = (number: number): string => String(number).padStart(40, 'b')
+const changed = (path: string, status: ChangeFile['status'], added: number, removed: number): ChangeFile => (
+  { path, status, added, removed, binary: false, generated: path.endsWith('lock.json') }
+)
+const uncommitted = [
+  changed('README.md', 'modified', 4, 1),
+  changed('package-lock.json', 'modified', 812, 340),
+  changed('src/routes/login.ts', 'modified', 12, 5),
+  changed('src/routes/logout.ts', 'untracked', 18, 0),
+  changed('src/session.ts', 'modified', 2, 31),
+  changed('src/sessionInMemory.ts', 'deleted', 0, 88),
+]
+const subjects = ['Keep sessions across restarts', 'Name the page that failed in its message', '修复登录页面的中文标点', 'Begin the site']
+const commits = subjects.map((subject, index) => ({ oid: oid(index), author: index % 2 ? 'Ana' : 'Li Wei', email: 'ana@example.com', time: at, subject, files: index + 1 }))
+
 /** Answers what the example changes ask for. */
 export function exampleChanges(): BrainPeer {
   const [peer, brain] = connectedPeers(Methods, Events)
@@ -71,5 +87,26 @@ export function exampleChanges(): BrainPeer {
     id: requestId, checkpointId, state: itemIds.length > 1 ? 'conflict' as const : 'done' as const, recoveryPath: '/', createdAt: at, updatedAt: at,
     items: itemIds.map((itemId, index) => (index === 1 ? { itemId, state: 'conflict' as const, reason: 'file_changed' as const } : { itemId, state: 'restored' as const, reason: null })),
   }))
+  const folder = { id: id(2), name: 'site', path: root, role: 'primary' as const }
+  brain.handle('changes.status', ({ commit, limit = uncommitted.length }) => ({
+    root: folder, roots: [folder], author: { name: 'Ana', email: 'ana@example.com' }, files: commit === undefined ? uncommitted.slice(0, limit) : uncommitted.slice(0, 3),
+    git: {
+      state: 'repo', branch: 'sessions-that-survive', head: oid(0), operation: null, writable: true, readOnlyReason: null, subdirectory: null,
+      hooksSkipped: true, writesIsolated: true, upstream: { ahead: 2, behind: 0 },
+    },
+    total: commit === undefined ? uncommitted.length : 3, nextCursor: null, overflow: false, totals: null, statsPending: false,
+  }))
+  brain.handle('changes.watch', () => ({ ok: true }))
+  brain.handle('changes.log', () => ({ commits, hasMore: false }))
+  brain.handle('changes.refs', ({ kind }) => ({
+    refs: (kind === 'branch' ? ['main', 'sessions-that-survive', 'old-login'] : ['v1.0']).map((name, index) => ({ name, oid: oid(index), occupied: name === 'old-login' })),
+    next: null, writable: true,
+  }))
+  brain.handle('changes.remotes', () => ({
+    head: oid(0), branch: 'sessions-that-survive', upstream: { remote: 'origin', branch: 'sessions-that-survive' }, writable: true,
+    remotes: [{ name: 'origin', fetchHost: 'example.com', pushHost: 'example.com', fetchSupported: true, pushSupported: true }],
+  }))
+  brain.handle('changes.discard', () => ({ ok: true }))
+  brain.handle('changes.commit', () => ({ commit: oid(9) }))
   return peer
 }

@@ -5,6 +5,7 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { useLocalActivity } from '../activity/localActivity.ts'
 import { useNavigation } from '../base/navigation.ts'
 import { useStore } from '../base/stores/store.ts'
+import { ChangesButton } from '../changes/ChangesButton.tsx'
 import { ChangesPane } from '../changes/ChangesPane.tsx'
 import { ChangesLinkContext } from '../changes/source/link.ts'
 import { useChatChanges } from '../changes/source/useChatChanges.ts'
@@ -98,6 +99,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     preview.slot,
   ] as const
   const button = (tab: SidePaneTab) => ({ isOpen: pane.open && pane.tab === tab, onToggle: () => pane.toggle(tab) })
+  const toggleChanges = (): void => (button('changes').isOpen ? pane.close() : changes.open({ scope: 'uncommitted' }))
   return (
     <main className={styles['body']} style={userBubbleStyle(bot.avatarColor)}>
       <MessageSceneContext value={scene}>
@@ -111,6 +113,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
             >
               <div ref={screen} className={styles['screen']}>
                 <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} catalog={catalog} folders={folders} folderRequest={folderRequest}>
+                  <ChangesButton target={place} {...button('changes')} onToggle={toggleChanges} />
                   {execution && <TasksButton execution={execution} {...button('tasks')} />}
                   <PreviewButton count={preview.count} {...button('preview')} />
                 </DirectHeader>

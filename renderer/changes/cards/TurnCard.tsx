@@ -4,6 +4,7 @@ import { PreviewFileButton } from '../../preview/PreviewFileButton.tsx'
 import { grouped } from '../../wording/amounts.ts'
 import { FilePath, FileStat, FileTag, LineSums } from '../list/FileParts.tsx'
 import { sumLines } from '../list/names.ts'
+import { fromTurnFile } from '../source/fileRow.ts'
 import { useChangesLink } from '../source/link.ts'
 import { useTurn } from '../source/turns.ts'
 import styles from './TurnCard.module.css'
@@ -30,9 +31,9 @@ export function TurnCard({ runId }: { runId: string }) {
           {files.slice(0, LISTED).map((file) => (
             <li key={file.path} className={styles['row']}>
               <button type="button" className={styles['file']} onClick={() => open({ scope: 'turn', runId, path: file.path })}>
-                <FileTag kind={file.kind} />
+                <FileTag status={fromTurnFile(file).status} />
                 <FilePath path={file.displayPath} />
-                <FileStat file={file} />
+                <FileStat file={fromTurnFile(file)} />
               </button>
               <PreviewFileButton runId={runId} file={file} />
             </li>

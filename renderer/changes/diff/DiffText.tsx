@@ -17,16 +17,19 @@ const LINE_HEIGHT = 20
 const CHUNK_HEIGHT = 20 * LINE_HEIGHT
 
 const ExpandContext = createContext<(index: number, all: boolean) => void>(() => {})
+const DiscardContext = createContext<DiffTextProps['discard']>(undefined)
 
 export interface DiffTextProps {
   versions: FileVersions
   hunks: readonly DiffHunk[]
   /** Long lines go on below, and nothing has to be moved sideways. */
   wraps: boolean
+  /** Takes one of the changes back. */
+  discard?: ((hunk: DiffHunk) => void) | undefined
 }
 
 /** The changed lines of a text with those around them. */
-export function DiffText({ versions, hunks, wraps }: DiffTextProps) {
+export function DiffText({ versions, hunks, wraps, discard }: DiffTextProps) {
   const t = useT()
   const { states, total, expand } = useGaps(versions, hunks)
   const { outside } = useContext(DiffNotesContext)
@@ -39,18 +42,20 @@ export function DiffText({ versions, hunks, wraps }: DiffTextProps) {
   }
   return (
     <ExpandContext value={(index, all) => void expand(index, all)}>
-      <div data-wraps={wraps || undefined} className={styles['text']} style={sizes}>
-        {outside?.((version, number) => blocks.some((block) => block.kind === 'lines' && block.lines.some((line) => line[version] === number)))}
-        <VirtualList
-          items={blocks}
-          rowKey={({ key }) => key}
-          Row={Block}
-          rowText={(block) => (block.kind === 'lines' ? block.lines.map(({ text }) => text).join('\n') : '')}
-          estimate={CHUNK_HEIGHT}
-          label={t('changes.diff.text')}
-          className={styles['list']}
-        />
-      </div>
+      <DiscardContext value={discard}>
+        <div data-wraps={wraps || undefined} className={styles['text']} style={sizes}>
+          {outside?.((version, number) => blocks.some((block) => block.kind === 'lines' && block.lines.some((line) => line[version] === number)))}
+          <VirtualList
+            items={blocks}
+            rowKey={({ key }) => key}
+            Row={Block}
+            rowText={(block) => (block.kind === 'lines' ? block.lines.map(({ text }) => text).join('\n') : '')}
+            estimate={CHUNK_HEIGHT}
+            label={t('changes.diff.text')}
+            className={styles['list']}
+          />
+        </div>
+      </DiscardContext>
     </ExpandContext>
   )
 }
@@ -69,12 +74,28 @@ function longest(hunks: readonly DiffHunk[]): number {
 function Block({ item }: { item: DiffBlock }) {
   const { beside, below } = useContext(DiffNotesContext)
   if (item.kind === 'gap') return <Gap gap={item} />
-  return item.lines.map((line, index) => (
-    <Fragment key={index}>
-      <Line line={line} beside={beside?.(line)} />
-      {below?.(line)}
-    </Fragment>
-  ))
+  return (
+    <>
+      {item.begins && <Discard hunk={item.begins} />}
+      {item.lines.map((line, index) => (
+        <Fragment key={index}>
+          <Line line={line} beside={beside?.(line)} />
+          {below?.(line)}
+        </Fragment>
+      ))}
+    </>
+  )
+}
+
+function Discard({ hunk }: { hunk: DiffHunk }) {
+  const t = useT()
+  const discard = useContext(DiscardContext)
+  if (!discard) return null
+  return (
+    <div className={styles['discard']}>
+      <button type="button" onClick={() => discard(hunk)}><Icon name="undo" size={12} />{t('changes.discard.hunk')}</button>
+    </div>
+  )
 }
 
 const elements = { add: 'ins', del: 'del', ctx: 'span', meta: 'span' } as const

@@ -1,6 +1,6 @@
 import { useContext, useState } from 'react'
 
-import type { TurnFile } from '#contract/changes/turn.ts'
+import type { DiffHunk } from '#contract/changes/diff.ts'
 
 import { Button, IconButton } from '../../kit/Button.tsx'
 import { Icon } from '../../kit/Icon.tsx'
@@ -9,6 +9,7 @@ import { useT } from '../../kit/texts.ts'
 import { grouped } from '../../wording/amounts.ts'
 import { FilePath, FileStat, FileTag } from '../list/FileParts.tsx'
 import { isImage } from '../list/names.ts'
+import type { FileRow } from '../source/fileRow.ts'
 import type { FileVersions } from '../source/version.ts'
 import { DiffText } from './DiffText.tsx'
 import styles from './DiffView.module.css'
@@ -20,7 +21,7 @@ import { useDiff } from './useDiff.ts'
 const LARGE_LINES = 10_000
 
 export interface DiffViewProps {
-  file: TurnFile
+  file: FileRow
   versions: FileVersions
   /** Its place among the listed files, from 0 on. */
   index: number
@@ -28,50 +29,61 @@ export interface DiffViewProps {
   step: (by: 1 | -1) => void
   /** Back to the list, where that isn't in sight. */
   back?: (() => void) | undefined
+  /** Takes back the file's changes, or one of them. */
+  discard?: ((hunk?: DiffHunk) => void) | undefined
 }
 
 /** What became of one file. */
-export function DiffView({ file, versions, index, total, step, back }: DiffViewProps) {
+export function DiffView({ file, versions, index, total, step, back, discard }: DiffViewProps) {
   const t = useT()
   const [wraps, setWraps] = useState(false)
   const { file: notes } = useContext(DiffNotesContext)
   const button = (key: 'back' | 'wrap' | 'previous' | 'next') => ({ variant: 'ghost', label: t(`changes.diff.${key}`), title: t(`changes.diff.${key}`) }) as const
   return (
-    <section aria-label={file.displayPath} className={styles['view']}>
+    <section aria-label={file.display} className={styles['view']}>
       <header className={styles['header']}>
         {back && <IconButton {...button('back')} onClick={back}><Icon name="back" size={16} /></IconButton>}
-        <FileTag kind={file.kind} />
-        <FilePath path={file.displayPath} />
+        <FileTag status={file.status} />
+        <FilePath path={file.display} />
         <FileStat file={file} />
         <IconButton {...button('wrap')} aria-pressed={wraps} onClick={() => setWraps(!wraps)}><Icon name="menu" size={16} /></IconButton>
+        {discard && (
+          <IconButton variant="ghost" label={t('changes.discard.file', { name: file.display })} title={t('changes.discard.fileTitle')} onClick={() => discard()}>
+            <Icon name="undo" size={16} />
+          </IconButton>
+        )}
         <span className={styles['place']}>{index + 1} / {total}</span>
         <IconButton {...button('previous')} disabled={index <= 0} onClick={() => step(-1)}><Icon name="chevron" size={16} data-up /></IconButton>
         <IconButton {...button('next')} disabled={index >= total - 1} onClick={() => step(1)}><Icon name="chevron" size={16} /></IconButton>
       </header>
       {notes}
-      <Body key={file.path} file={file} versions={versions} wraps={wraps} />
+      <Body key={file.key} file={file} versions={versions} wraps={wraps} discard={discard} />
     </section>
   )
 }
 
-function Body({ file, versions, wraps }: Pick<DiffViewProps, 'file' | 'versions'> & { wraps: boolean }) {
+function Body({ file, versions, wraps, discard }: Pick<DiffViewProps, 'file' | 'versions' | 'discard'> & { wraps: boolean }) {
   const t = useT()
   const { data, failed, retry } = useDiff(versions)
   const [isWanted, setWanted] = useState(false)
-  if (file.kind === 'command' || data?.unavailable === 'command') return <Banner text={t('changes.diff.command')} />
+  const [isOpened, setOpened] = useState(!file.generated)
+  if (file.status === 'command' || data?.unavailable === 'command') return <Banner text={t('changes.diff.command')} />
   if (!data) {
     if (failed) return <Banner text={t('changes.diff.error')} action={{ name: t('common.retry'), run: retry }} />
     return <div className={styles['reading']}><Skeleton label={t('common.loading')} /></div>
   }
   const count = (data.added ?? file.added ?? 0) + (data.removed ?? file.removed ?? 0)
   if (data.unavailable) return <Banner text={t('changes.diff.snapshotMissing')} />
-  if (data.binary) return isImage(file.path) ? <PictureChange versions={versions} /> : <Banner text={t('changes.diff.binary')} />
+  if (data.binary) return isImage(file.display) ? <PictureChange versions={versions} /> : <Banner text={t('changes.diff.binary')} />
   if (data.tooLarge) return <Banner text={t('changes.diff.tooLarge', { count: grouped(count) })} />
+  if (!isOpened) {
+    return <Banner text={t('changes.diff.generated', { count: grouped(count) })} action={{ name: t('changes.diff.showAnyway'), run: () => setOpened(true) }} />
+  }
   if (count > LARGE_LINES && !isWanted) {
     return <Banner text={t('changes.diff.large', { count: grouped(count) })} action={{ name: t('changes.diff.showAll'), run: () => setWanted(true) }} />
   }
   if (data.hunks.length === 0) return <Banner text={t('changes.diff.noText')} />
-  return <DiffText versions={versions} hunks={data.hunks} wraps={wraps} />
+  return <DiffText versions={versions} hunks={data.hunks} wraps={wraps} discard={file.status === 'modified' ? discard : undefined} />
 }
 
 /** Says why there is no text, and what can be done. */

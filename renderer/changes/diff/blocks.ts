@@ -6,7 +6,7 @@ import type { GapState } from './useGaps.ts'
 
 /** A part of a diff that is drawn when it comes in sight. It stays the same object while it shows the same. */
 export type DiffBlock =
-  | { readonly kind: 'lines'; readonly key: string; readonly lines: readonly DiffLine[] }
+  | { readonly kind: 'lines'; readonly key: string; readonly lines: readonly DiffLine[]; readonly begins?: DiffHunk | undefined }
   | { readonly kind: 'gap'; readonly key: string; readonly index: number; readonly hidden: number; readonly state: GapState['state']; readonly isLast: boolean }
 
 const CHUNK = 20
@@ -14,12 +14,12 @@ const CHUNK = 20
 export function createBlocks(): (hunks: readonly DiffHunk[], gaps: ReadonlyMap<number, GapState>, total: number | undefined) => DiffBlock[] {
   const cuts = new WeakMap<object, DiffBlock[]>()
   const shownGaps = new Map<string, Extract<DiffBlock, { kind: 'gap' }>>()
-  const cut = (owner: object, key: string, lines: () => readonly DiffLine[]): DiffBlock[] => {
+  const cut = (owner: object, key: string, lines: () => readonly DiffLine[], hunk?: DiffHunk): DiffBlock[] => {
     const known = cuts.get(owner)
     if (known) return known
     const all = lines()
     const blocks = Array.from({ length: Math.ceil(all.length / CHUNK) }, (_, place): DiffBlock => (
-      { kind: 'lines', key: `${key}.${place}`, lines: all.slice(place * CHUNK, (place + 1) * CHUNK) }
+      { kind: 'lines', key: `${key}.${place}`, lines: all.slice(place * CHUNK, (place + 1) * CHUNK), begins: place === 0 ? hunk : undefined }
     ))
     cuts.set(owner, blocks)
     return blocks
@@ -40,6 +40,6 @@ export function createBlocks(): (hunks: readonly DiffHunk[], gaps: ReadonlyMap<n
       if (hidden <= 0) return shown
       return isLast ? [...shown, row] : [row, ...shown]
     }
-    return [...hunks.flatMap((hunk, index) => [...gapAt(index), ...cut(hunk, `hunk${index}`, () => parseHunk(hunk))]), ...gapAt(hunks.length)]
+    return [...hunks.flatMap((hunk, index) => [...gapAt(index), ...cut(hunk, `hunk${index}`, () => parseHunk(hunk), hunk)]), ...gapAt(hunks.length)]
   }
 }

@@ -21,8 +21,8 @@ export function useDiff(versions: FileVersions) {
   const [reading, setReading] = useState<Reading>({ of: versions })
   const [round, setRound] = useState(0)
   const retry = useCallback(() => setRound((now) => now + 1), [])
-  useRpcEvent('changes.changed', ({ runId }) => {
-    if (runId === versions.runId) retry()
+  useRpcEvent('changes.changed', ({ runId, conversationKey, reason }) => {
+    if (versions.scope === 'turn' ? runId === versions.runId : versions.scope === 'uncommitted' && conversationKey === versions.conversationKey && reason !== 'review') retry()
   })
   useEffect(() => {
     const request = new AbortController()

@@ -1,16 +1,15 @@
-import type { TurnFile } from '#contract/changes/turn.ts'
-
 import { useT } from '../../kit/texts.ts'
 import { grouped } from '../../wording/amounts.ts'
+import type { FileRow } from '../source/fileRow.ts'
 import styles from './FileParts.module.css'
 import { isImage, splitPath } from './names.ts'
 
-const tags = { add: 'A', modify: 'M', delete: 'D', command: 'M' } as const
+const tags = { added: 'A', modified: 'M', deleted: 'D', untracked: 'U', typechange: 'T', conflicted: 'C', command: 'M' } as const
 
-export function FileTag({ kind }: Pick<TurnFile, 'kind'>) {
+export function FileTag({ status }: Pick<FileRow, 'status'>) {
   const t = useT()
-  const name = t(`changes.kind.${kind}`)
-  return <span role="img" aria-label={name} title={name} data-kind={kind} className={styles['tag']}>{tags[kind]}</span>
+  const name = t(`changes.status.${status}`)
+  return <span role="img" aria-label={name} title={name} data-status={status} className={styles['tag']}>{tags[status]}</span>
 }
 
 /** The name stays whole as long as there is room for it; the folder before it gives way first. */
@@ -33,9 +32,9 @@ export function LineSums({ added, removed }: { added: number | null; removed: nu
   )
 }
 
-export function FileStat({ file }: { file: TurnFile }) {
+export function FileStat({ file }: { file: FileRow }) {
   const t = useT()
-  if (file.kind === 'command') return <span className={styles['note']}>{t('changes.file.command')}</span>
-  if (file.binary) return <span className={styles['note']}>{t(isImage(file.path) ? 'changes.file.image' : 'changes.file.binary')}</span>
+  if (file.status === 'command') return <span className={styles['note']}>{t('changes.file.command')}</span>
+  if (file.binary) return <span className={styles['note']}>{t(isImage(file.display) ? 'changes.file.image' : 'changes.file.binary')}</span>
   return <LineSums added={file.added} removed={file.removed} />
 }

@@ -1,4 +1,4 @@
-import type { TurnFile } from '#contract/changes/turn.ts'
+import type { FileRow } from '../source/fileRow.ts'
 
 /** A path in its two parts, of which the folder may be cut when room is scarce. */
 export function splitPath(path: string): { folder: string; name: string } {
@@ -8,7 +8,7 @@ export function splitPath(path: string): { folder: string; name: string } {
 
 export const isImage = (path: string): boolean => /\.(?:png|jpe?g|gif|webp|bmp|ico|tiff?|avif|heic)$/i.test(path)
 
-export function sumLines(files: readonly Pick<TurnFile, 'added' | 'removed'>[]): { added: number; removed: number } {
+export function sumLines(files: readonly Pick<FileRow, 'added' | 'removed'>[]): { added: number; removed: number } {
   const sum = (side: 'added' | 'removed'): number => files.reduce((total, file) => total + (file[side] ?? 0), 0)
   return { added: sum('added'), removed: sum('removed') }
 }

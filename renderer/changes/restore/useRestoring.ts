@@ -25,7 +25,7 @@ export function useRestoring({ conversationKey, topicId }: ChangesTarget, runId:
   const { checkpoint, chosen, isWorking, pending } = useStore(restoring ?? nothing, (state) => state)
   const possible = useMemo(() => restorablePaths(checkpoint, paths), [checkpoint, paths])
   const selection: FileSelection | undefined = restoring && chosen && {
-    chosen, possible, choose: restoring.choose,
+    label: t('changes.list.all'), chosen, possible, choose: restoring.choose,
     disabled: running || !checkpoint || isWorking === true || pending !== undefined,
     obstacle: (path) => (checkpoint ? restoreObstacle(checkpoint, path, t) : undefined),
   }

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { RpcContext } from '../../base/rpc.ts'
 import { GallerySettings } from '../../gallery/GallerySettings.tsx'
 import { DiffView } from '../diff/DiffView.tsx'
+import { fromTurnFile } from '../source/fileRow.ts'
 import { DraftComments, DraftCommentsContext } from './comments.ts'
 import { exampleFile, exampleFinding, exampleReviews, exampleTarget, exampleVersions } from './exampleReviews.ts'
 import { FileNotes } from './FileNotes.tsx'
@@ -24,7 +25,7 @@ async function open(findings: Parameters<typeof exampleReviews>[0] = []) {
             {isOpen && (
               <ReviewArea target={exampleTarget} scope="turn" files={[{ display: exampleFile.displayPath, generated: false }]} botName="Rosa" running={false} send={send}>
                 <FileNotes file={{ key: exampleFile.path, display: exampleFile.displayPath }}>
-                  <DiffView file={exampleFile} versions={exampleVersions} index={0} total={1} step={() => {}} />
+                  <DiffView file={fromTurnFile(exampleFile)} versions={exampleVersions} index={0} total={1} step={() => {}} />
                 </FileNotes>
               </ReviewArea>
             )}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { RpcContext } from '../../base/rpc.ts'
 import styles from '../../gallery/sidePane.module.css'
 import { DiffView } from '../diff/DiffView.tsx'
+import { fromTurnFile } from '../source/fileRow.ts'
 import { DraftComments, DraftCommentsContext } from './comments.ts'
 import { exampleFile, exampleFinding, exampleReviews, exampleTarget, exampleVersions } from './exampleReviews.ts'
 import { FileNotes } from './FileNotes.tsx'
@@ -35,7 +36,7 @@ export function Reviews() {
           <div />
           <aside style={{ display: 'flex', flexDirection: 'column' }}>
             <ReviewArea target={exampleTarget} scope="turn" files={[{ display: file.display, generated: false }]} botName="Rosa" running={false} send={() => Promise.resolve(true)}>
-              <FileNotes file={file}><DiffView file={exampleFile} versions={exampleVersions} index={0} total={1} step={() => {}} /></FileNotes>
+              <FileNotes file={file}><DiffView file={fromTurnFile(exampleFile)} versions={exampleVersions} index={0} total={1} step={() => {}} /></FileNotes>
             </ReviewArea>
           </aside>
         </main>

@@ -1,9 +1,13 @@
 import { createContext, useContext } from 'react'
 
-/** What the pane is asked to show. Other scopes than one run's work will stand beside it. */
+/** What of a folder is shown: what isn't committed, what one run changed, or the commits. */
+export type ChangesScope = 'uncommitted' | 'turn' | 'history'
+
+/** What the pane is asked to show. */
 export interface ChangesRequest {
-  scope: 'turn'
-  runId: string
+  scope: ChangesScope
+  /** Without one, the last that changed files. */
+  runId?: string | undefined
   /** A file of it, whose text is shown at once. */
   path?: string | undefined
 }
