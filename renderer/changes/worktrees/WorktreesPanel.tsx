@@ -45,6 +45,7 @@ export function WorktreesPanel({ target: { conversationKey, topicId }, head, run
   const { busy, error, run } = useAction()
   const [asked, ask] = useState<Asked>()
   const [notice, tell] = useState<TextKey>()
+  const [isCreating, setCreating] = useState(false)
   const isBlocked = busy || running
 
   const act = async (work: (signal: AbortSignal) => Promise<TextKey | undefined>): Promise<void> => {
@@ -53,13 +54,17 @@ export function WorktreesPanel({ target: { conversationKey, topicId }, head, run
     ask(undefined)
     reload()
   }
-  const create = () => act(async (signal) => {
-    const caller = requirePeer(peer)
-    const allocation = await caller.call('worktrees.allocate', { target }, { signal, timeoutMs: WORKTREE_MS })
-    if (!allocation || !head) return 'managed.notPossible'
-    await caller.call('worktrees.create', { target, allocationId: allocation.id, requestId: crypto.randomUUID(), expectedSourceHead: head }, { signal, timeoutMs: WORKTREE_MS })
-    return 'managed.createdUnbound'
-  })
+  const create = async (): Promise<void> => {
+    setCreating(true)
+    await act(async (signal) => {
+      const caller = requirePeer(peer)
+      const allocation = await caller.call('worktrees.allocate', { target }, { signal, timeoutMs: WORKTREE_MS })
+      if (!allocation || !head) return 'managed.notPossible'
+      await caller.call('worktrees.create', { target, allocationId: allocation.id, requestId: crypto.randomUUID(), expectedSourceHead: head }, { signal, timeoutMs: WORKTREE_MS })
+      return 'managed.createdUnbound'
+    })
+    setCreating(false)
+  }
   const inspect = async (rootId: string, removes: boolean): Promise<void> => {
     tell(undefined)
     const record = await run((signal) => inspectWorktree(requirePeer(peer), target, rootId, signal), changesErrorKey)
@@ -110,7 +115,7 @@ export function WorktreesPanel({ target: { conversationKey, topicId }, head, run
       </ul>
       {more && <Button variant="ghost" onClick={more}>{t('changes.refs.more')}</Button>}
       {(topicId !== undefined || conversationKey.startsWith('group:')) && (
-        <Button variant="secondary" loading={busy && !asked} disabled={isBlocked || !head} onClick={() => void create()}>{t('managed.create')}</Button>
+        <Button variant="secondary" loading={isCreating} disabled={isBlocked || !head} onClick={() => void create()}>{t('managed.create')}</Button>
       )}
     </Screen>
   )
