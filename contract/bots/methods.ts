@@ -32,6 +32,8 @@ export const BotMethods = {
     }),
     result: BotSchema,
   },
+  /** The same Bot once more, without its conversations, with a number in its name. */
+  'bots.duplicate': { params: byId, result: BotSchema },
   /** Refused for the main Bot, and while the Bot is in a group. */
   'bots.archive': { params: byId, result: ok },
   /** For archived Bots, with all that they know. Files in the Bot's own folder stay. */

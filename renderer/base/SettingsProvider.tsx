@@ -86,6 +86,10 @@ export function SettingsProvider({ systemLocale, children }: { systemLocale: str
   useEffect(() => {
     document.documentElement.lang = language === 'zh' ? 'zh-CN' : 'en'
   }, [language])
+  const reading = settings?.chatFontSize
+  useEffect(() => {
+    if (reading) document.documentElement.dataset['reading'] = reading
+  }, [reading])
 
   const texts = useMemo(() => ({ language, t }), [language, t])
   const value = useMemo(

@@ -109,7 +109,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
               label={t('sidePane.edge')}
               size={widths[breadth]}
               onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
-              pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} /> : pane.open && <SidePane pane={pane} slots={slots} />}
+              pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} conversationId={conversationId} /> : pane.open && <SidePane pane={pane} slots={slots} />}
             >
               <div ref={screen} className={styles['screen']}>
                 <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} catalog={catalog} folders={folders} folderRequest={folderRequest}>

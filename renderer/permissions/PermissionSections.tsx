@@ -1,28 +1,23 @@
 import { hostPlatform } from '../base/hostPlatform.ts'
 import { isolationReasonText } from '../common/isolationReasonText.ts'
-import { Button } from '../kit/Button.tsx'
-import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useT } from '../kit/texts.ts'
 import { localCategories, sharingCategories } from './categories.ts'
 import { CategoryRow } from './CategoryRow.tsx'
 import { NetworkRows } from './NetworkRows.tsx'
+import { PermissionError } from './PermissionError.tsx'
 import type { PermissionState } from './usePermissions.ts'
 
 /** All that is decided beforehand, for everybody or for one Bot. */
 export function PermissionSections({ state }: { state: PermissionState }) {
   const t = useT()
-  const { data, error, refresh } = state
+  const { data } = state
   const isolation = data?.isolation
   const commandNote =
     hostPlatform() === 'win32' ? undefined : isolation?.available ? t('permissions.isolationOn') : isolationReasonText(isolation?.reason, t) || undefined
   return (
     <>
-      {error && (
-        <SettingsLine tone="danger" role="alert" action={<Button variant="ghost" onClick={refresh}>{t('common.retry')}</Button>}>
-          {t('permissions.error')}
-        </SettingsLine>
-      )}
+      <PermissionError state={state} />
       {data && (
         <>
           <SettingsSection title={t('permissions.operations')}>

@@ -24,12 +24,12 @@ export function answerPermissions(brain: BrainPeer, botId: string): { changes: u
   brain.handle('permissions.get', (scope) => answer(scope?.botId))
   brain.handle('permissions.set', (change) => {
     changes.push(change)
-    const { botId: scope, levels, network } = change
+    const { botId: scope, levels, network, pathEntries, sshHosts } = change
     if (scope) {
       const merged = { ...own, ...levels, ...(network !== undefined && { network }) }
       own = Object.fromEntries(Object.entries(merged).filter(([, value]) => value !== null))
     } else {
-      global = { levels: PermissionLevelsSchema.parse({ ...global.levels, ...levels }), network: { ...global.network, ...network } }
+      global = { levels: PermissionLevelsSchema.parse({ ...global.levels, ...levels }), network: { ...global.network, ...network }, ...(pathEntries ?? global.pathEntries ? { pathEntries: pathEntries ?? global.pathEntries } : {}), sshHosts: { ...global.sshHosts, ...sshHosts } }
     }
     return answer(scope)
   })
@@ -38,6 +38,15 @@ export function answerPermissions(brain: BrainPeer, botId: string): { changes: u
     grants = grants.filter((grant) => grant.id !== id)
     return { ok: true }
   })
+  brain.handle('permissions.sshHosts.list', () => ({
+    hosts: [
+      { alias: 'build', status: 'ready', enabled: false, hasKey: true },
+      { alias: 'shop-server-in-the-north', status: 'needs_key', enabled: false, hasKey: false },
+      { alias: 'old', status: 'unsupported', reason: 'option', option: 'ProxyCommand', enabled: false, hasKey: true },
+    ],
+    identities: ['id_rsa', 'id_ecdsa'],
+  }))
+  brain.handle('permissions.paths.discover', ({ source }) => ({ source, paths: ['/opt/tools/bin', 'node_modules/.bin', '/home/ada/.local/bin'] }))
   answerSecrets(brain, botId)
   answerAccounts(brain, botId)
   return { changes }

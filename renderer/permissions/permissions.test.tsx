@@ -43,6 +43,30 @@ test('levels, sites and what was allowed for good are in the person’s hands, a
   await expect.element(commands.getByRole('radio', { name: 'Never' })).toBeChecked()
 })
 
+test('folders that a terminal finds from anywhere are not offered, and a host is switched on with its key', async () => {
+  let changes: unknown[] = []
+  await showApp({}, (answering) => {
+    ;({ changes } = answerPermissions(answering, vesk.id))
+  })
+  await expect.element(page.getByRole('textbox', { name: 'Message Vesk' })).toBeVisible()
+  await userEvent.keyboard('{Control>},{/Control}')
+  await page.getByRole('button', { name: 'Permissions' }).click()
+  await page.getByRole('button', { name: 'Advanced' }).click()
+  await page.getByRole('button', { name: /^Program folders/ }).click()
+  await page.getByRole('textbox', { name: 'Program folders' }).fill('~/bin')
+  await page.getByRole('button', { name: 'From Vesk Bot' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('whole paths')
+  await page.getByRole('button', { name: 'Add all' }).click()
+  await page.getByRole('button', { name: 'Permissions' }).last().click()
+  await page.getByRole('button', { name: 'Advanced' }).click()
+  await page.getByRole('button', { name: /^SSH hosts/ }).click()
+  await page.getByRole('switch', { name: 'Let commands connect to shop-server-in-the-north' }).click()
+  await expect.poll(() => changes).toEqual([
+    { pathEntries: ['/opt/tools/bin', '/home/ada/.local/bin'] },
+    { sshHosts: { 'shop-server-in-the-north': { enabled: true, identity: 'id_ecdsa' } } },
+  ])
+})
+
 test.each([
   [' Example.COM ', 'example.com'],
   ['bücher.example', 'xn--bcher-kva.example'],

@@ -4,7 +4,7 @@ import type { Permissions, PermissionsSet } from '#contract/permissions/settings
 
 import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../base/rpc.ts'
 
-export type PermissionChange = Pick<PermissionsSet, 'levels' | 'network'>
+export type PermissionChange = Omit<PermissionsSet, 'botId' | 'groupId'>
 
 export interface PermissionState {
   /** As they are stored; nothing until they have been read. */

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useState } from 'react'
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { useNavigation } from '../base/navigation.ts'
+import { useAction } from '../common/useAction.ts'
 import { BotAvatar, botAvatarLook } from '../kit/Avatar.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { accentTone } from '../kit/pageTone.ts'
@@ -11,21 +12,23 @@ import { useT } from '../kit/texts.ts'
 import { useFocusInside } from '../sidePane/useFocusInside.ts'
 import { AvatarPicker } from './AvatarPicker.tsx'
 import styles from './BotPanel.module.css'
+import { BotDetails } from './BotDetails.tsx'
+import { BotMenu } from './BotMenu.tsx'
 import { BotPermissions } from './BotPermissions.tsx'
 import { InlineField } from './InlineField.tsx'
-import { ModelRows } from './ModelRows.tsx'
 import { type SaveBot, useBotEditor } from './useBotEditor.ts'
 
 const tabs = ['details', 'permissions'] as const
 
 /** Who a Bot is and what it may do, to be changed beside its conversation. */
-export function BotPanel({ bot }: { bot: Bot }) {
+export function BotPanel({ bot, conversationId }: { bot: Bot; conversationId?: string | undefined }) {
   const t = useT()
   const { botPanel, openBotPanel, closeBotPanel } = useNavigation()
   const root = useFocusInside()
   const save = useBotEditor(bot)
   const [failure, setFailure] = useState<string>()
   const [picking, setPicking] = useState(false)
+  const duplication = useAction()
   const tab = tabs.find((known) => known === botPanel?.tab) ?? 'details'
   /** For choices, which have no place of their own to say what went wrong. */
   const choose: SaveBot = async (patch) => {
@@ -48,7 +51,10 @@ export function BotPanel({ bot }: { bot: Bot }) {
       style={accentTone(botAvatarLook(bot).color)}
       onKeyDown={pressKey}
     >
-      <CloseButton label={t('panel.close')} className={styles['close']} onClick={closeBotPanel} />
+      <div className={styles['top']}>
+        <BotMenu bot={bot} action={duplication} />
+        <CloseButton label={t('panel.close')} onClick={closeBotPanel} />
+      </div>
       <header className={styles['who']}>
         <button type="button" aria-label={t('panel.editAvatar')} title={t('panel.editAvatar')} aria-expanded={picking} onClick={() => setPicking(!picking)}>
           <BotAvatar bot={bot} size={72} label="" />
@@ -82,31 +88,8 @@ export function BotPanel({ bot }: { bot: Bot }) {
         className={styles['tabs']}
       />
       <div role="tabpanel" aria-label={t(`panel.${tab}`)} className={styles['content']}>
-        {tab === 'permissions' ? (
-          <BotPermissions botId={bot.id} />
-        ) : (
-          <>
-            {bot.kind !== 'agent' && bot.category === 'chat' && <ModelRows bot={bot} save={choose} failed={failure} />}
-            <InlineField
-              multiline
-              label={t('workspace.persona')}
-              placeholder={t('builtin.custom.personaHint')}
-              value={bot.systemPrompt}
-              maxLength={100_000}
-              className={styles['text']}
-              save={(systemPrompt) => save({ systemPrompt })}
-            />
-            <InlineField
-              multiline
-              label={t('builtin.profile.norms')}
-              placeholder={t('builtin.custom.normsHint')}
-              value={bot.norms ?? ''}
-              maxLength={20_000}
-              className={styles['text']}
-              save={(norms) => save({ norms })}
-            />
-          </>
-        )}
+        {duplication.error && <p role="alert" className={styles['error']}>{t(duplication.error)}</p>}
+        {tab === 'permissions' ? <BotPermissions bot={bot} /> : <BotDetails bot={bot} conversationId={conversationId} save={save} choose={choose} failure={failure} />}
       </div>
     </aside>
   )

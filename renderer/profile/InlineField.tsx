@@ -16,13 +16,15 @@ export interface InlineFieldProps {
   required?: boolean
   /** Several lines, as many as there are. */
   multiline?: boolean
+  /** Shows where it begins and ends, as longer texts need. */
+  framed?: boolean
   className?: string | undefined
   /** Gives what to say when it was not kept. */
   save: (text: string) => Promise<string | undefined>
 }
 
 /** A text that is changed where it stands: leaving it saves, Escape doesn't. What could not be saved stays as it was typed. */
-export function InlineField({ value, required, multiline, save, className, maxLength, ...rest }: InlineFieldProps) {
+export function InlineField({ value, required, multiline, framed, save, className, maxLength, ...rest }: InlineFieldProps) {
   const t = useT()
   const [draft, setDraft] = useState<string>()
   const [error, setError] = useState<string>()
@@ -60,7 +62,7 @@ export function InlineField({ value, required, multiline, save, className, maxLe
     maxLength,
     ...(error && { error }),
     value: draft ?? value,
-    className: classes(styles['field'], className),
+    className: classes(styles['field'], framed && styles['framed'], className),
     onChange: ({ target }: { target: { value: string } }) => {
       setDraft(target.value)
       setError(undefined)

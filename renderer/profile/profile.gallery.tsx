@@ -13,6 +13,7 @@ import { connectedPeers } from '../common/testPeers.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { answerPermissions } from '../permissions/examplePermissions.ts'
 import { BotPanel } from './BotPanel.tsx'
+import { answerBot } from './exampleBot.ts'
 
 const time = '2026-03-04T08:15:00.000Z'
 const first: Bot = {
@@ -47,6 +48,7 @@ export function BotProfile() {
       return first
     })
     answerPermissions(brain, first.id)
+    answerBot(brain, first.id)
     return {
       rpc: { peer, state: 'ready', consumeNavigation: () => {} } as const,
       workspace: new WorkspaceStore(),
@@ -57,7 +59,7 @@ export function BotProfile() {
       <NavigationProvider>
         <WorkspaceContext value={workspace}>
           <div style={{ height: '100vh', paddingInlineStart: 280 }}>
-            <SplitPane label="" size={420} onSizeChange={() => {}} pane={<BotPanel bot={bot} />}>
+            <SplitPane label="" size={420} onSizeChange={() => {}} pane={<BotPanel bot={bot} conversationId={first.id} />}>
               <main />
             </SplitPane>
           </div>

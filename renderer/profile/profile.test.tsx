@@ -6,6 +6,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { showApp, vesk } from '../app/testApp.tsx'
 import { answerPermissions } from '../permissions/examplePermissions.ts'
+import { answerBot } from './exampleBot.ts'
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -19,6 +20,7 @@ async function openPanel() {
     const cost = { input: null, output: null, cacheRead: null, cacheWrite: null }
     const model = { provider: 'mine', contextWindow: 1, input: ['text' as const], cost, reasoning: false }
     ;({ changes } = answerPermissions(brain, vesk.id))
+    answerBot(brain, vesk.id)
     brain.handle('bots.list', () => [bot])
     brain.handle('providers.list', () => [])
     brain.handle('models.list', () => [{ ...model, id: 'model', name: 'Model' }, { ...model, id: 'other', name: 'Other' }])
@@ -64,4 +66,23 @@ test('a Bot has permissions of its own until it uses the default again', async (
   await page.getByRole('button', { name: 'Use default for Run commands' }).click()
   await expect.element(commands.getByRole('radio', { name: 'Ask' })).toBeChecked()
   expect(changes).toEqual([{ botId: vesk.id, levels: { run_command: null } }])
+})
+
+test('tidying begins once there is a command, and a limit out of range stays as typed', async () => {
+  await openPanel()
+  await page.getByRole('switch', { name: 'Tidy files' }).click()
+  await expect.element(page.getByText('Tidying begins once there is a command')).toBeVisible()
+  await page.getByRole('textbox', { name: 'Command', exact: true }).fill('prettier --write')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('The file’s path is added at the end')).toBeVisible()
+  await expect.element(page.getByRole('switch', { name: 'Tidy files' })).toBeChecked()
+
+  await page.getByRole('button', { name: 'What commands printed' }).click()
+  const days = page.getByRole('textbox', { name: 'Keep for, days' })
+  await days.fill('3651')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('from 1 to 3650')
+  await days.fill('7')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Kept for 7 days, 200 MB at most')).toBeVisible()
 })

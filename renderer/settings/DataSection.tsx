@@ -10,7 +10,9 @@ import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useT } from '../kit/texts.ts'
+import { CleanUp } from './CleanUp.tsx'
 import styles from './DataSection.module.css'
+import { StorageUse } from './StorageUse.tsx'
 
 /** What the program keeps on this computer. */
 export function DataSection() {
@@ -20,6 +22,7 @@ export function DataSection() {
   const info = useAppInfo()
   const task = useTask()
   const [cleared, setCleared] = useState(false)
+  const [cleanUps, setCleanUps] = useState(0)
 
   const openFolder = (): Promise<void> =>
     task.run(() =>
@@ -53,11 +56,13 @@ export function DataSection() {
           {t(`settings.openDataDir.${info?.platform ?? 'linux'}`)}
         </Button>
       </SettingsRow>
+      <StorageUse revision={cleanUps} />
       <SettingsRow label={t('startup.clear')} note={t('startup.clearNote')}>
         <Button variant="secondary" disabled={task.busy} onClick={() => void clearDisplay()}>{t('startup.clearAction')}</Button>
       </SettingsRow>
       {task.error && <SettingsLine tone="danger" role="alert">{task.error}</SettingsLine>}
       {cleared && <SettingsLine tone="ok" role="status">{t('startup.cleared')}</SettingsLine>}
+      <CleanUp onDone={() => setCleanUps((now) => now + 1)} />
     </SettingsSection>
   )
 }

@@ -3,6 +3,13 @@ import type { Section } from '../section.ts'
 export const section = {
   'folders.title': ['工作文件夹', 'Folders'],
   'folders.trigger': ['工作文件夹：{name}', 'Folders: {name}'],
+  'folders.usedTitle': ['用过的文件夹', 'Folders that it works in'],
+  'folders.usedError': ['读不到用过的文件夹。', 'The folders could not be read.'],
+  'folders.open': ['打开', 'Open'],
+  'folders.forget': ['忘记', 'Forget'],
+  'folders.forgetNamed': ['忘记“{name}”', 'Forget {name}'],
+  'folders.forgetHint': ['它不再列在这里，文件不会改变。仍有 {count} 个话题或例程在使用它。', 'It is no longer listed here. No file changes, and the {count} topics and routines that use it go on.'],
+  'folders.forgotten': ['已忘记，仍有 {count} 个话题或例程在使用', 'Forgotten; {count} topics and routines still use it'],
   'folders.home': ['Bot 自己的文件夹', 'The Bot’s own folder'],
   'folders.groupHome': ['群组文件夹', 'The group’s folder'],
   'folders.label': ['{name}及另外 {count} 个文件夹', '{name} and {count} more'],

@@ -176,6 +176,21 @@ test('the program tells about itself and what it is made of', async () => {
   expect(totalBytes).toBeGreaterThanOrEqual(categories.databaseBytes)
 })
 
+test('a copy of a Bot has its character, model and rights, and a name and a conversation of its own', async () => {
+  const { client } = brain
+  const { id: botId, name } = await client.call('bots.create', { description: 'Garden', name: 'Iris' })
+  await client.call('bots.update', { botId, norms: 'Be brief', modelProvider: 'mine', modelId: 'model' })
+  await client.call('permissions.set', { botId, levels: { run_command: 'never' } })
+  const copy = await client.call('bots.duplicate', { botId })
+  expect(copy).toMatchObject({ systemPrompt: 'Garden', norms: 'Be brief', modelProvider: 'mine', modelId: 'model', isMain: false })
+  expect([copy.id === botId, copy.name === name]).toEqual([false, false])
+  expect((await client.call('permissions.get', { botId: copy.id })).overrides).toEqual({ run_command: 'never' })
+  for (const id of [botId, copy.id]) {
+    await client.call('bots.archive', { botId: id })
+    await client.call('bots.delete', { botId: id, confirmed: true })
+  }
+})
+
 test('an archived Bot leaves the lists, and comes back as it was under a free name', async () => {
   const { client } = brain
   const { id: botId, name } = await client.call('bots.create', { description: 'Garden', name: 'Rosa' })

@@ -31,6 +31,15 @@ export const methods = defineMethods((brain) => {
       announceBot(brain, bot)
       return bot
     },
+    'bots.duplicate': ({ botId }) => {
+      const original = store.bots.get(botId)
+      if (!original || original.archivedAt || original.kind === 'agent') throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+      const { id: _id, isMain: _isMain, createdAt: _createdAt, updatedAt: _updatedAt, modelProvider, modelId, ...fields } = original
+      const model = modelProvider && modelId ? { provider: modelProvider, id: modelId } : undefined
+      const bot = makeBot(brain, { ...fields, model }, { exactName: false })
+      announceBot(brain, bot)
+      return bot
+    },
     'bots.archive': ({ botId }) => {
       const bot = store.bots.get(botId)
       if (!bot || bot.isMain) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')

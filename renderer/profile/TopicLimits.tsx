@@ -1,0 +1,113 @@
+import { useEffect, useState } from 'react'
+
+import { DEFAULT_EXECUTION_LIMITS, type ExecutionLimits, type ExecutionSettings, MAX_COST_USD } from '#contract/execution/limits.ts'
+
+import { isDisconnected, useRpc, useRpcEvent } from '../base/rpc.ts'
+import { NumberRow } from '../common/NumberRow.tsx'
+import { Button } from '../kit/Button.tsx'
+import { SettingsFold } from '../kit/settings/SettingsFold.tsx'
+import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
+import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
+import { Switch } from '../kit/Switch.tsx'
+import { useT } from '../kit/texts.ts'
+
+const counts = [
+  { name: 'toolCalls', min: 1, max: 10_000 },
+  { name: 'modelRequests', min: 1, max: 1_000 },
+  { name: 'tokens', min: 1_000, max: 100_000_000 },
+  { name: 'childTasks', min: 0, max: 100 },
+  { name: 'childConcurrency', min: 1, max: 8 },
+  { name: 'childDepth', min: 0, max: 4 },
+] as const satisfies readonly { name: keyof ExecutionLimits; min: number; max: number }[]
+
+/** How far the Bot may go in this topic before it stops and asks. */
+export function TopicLimits({ botId, conversationId }: { botId: string; conversationId: string }) {
+  const t = useT()
+  const { settings, failed, reload, save } = useLimits(botId, conversationId)
+  const limits = settings?.limits ?? DEFAULT_EXECUTION_LIMITS
+  const disabled = !settings
+  return (
+    <SettingsFold icon="clock" tone="amber" title={t('execution.limitsTitle')} summary={t('execution.topicLimitsHint')}>
+      {failed && (
+        <SettingsLine tone="danger" role="alert" action={<Button variant="ghost" onClick={reload}>{t('common.retry')}</Button>}>
+          {t('execution.limitsError')}
+        </SettingsLine>
+      )}
+      <NumberRow
+        label={t('execution.limit.activeSeconds')}
+        unit={t('settings.minutes')}
+        value={limits.activeSeconds / 60}
+        min={0.5}
+        max={1440}
+        fractions
+        disabled={disabled}
+        save={(minutes) => save({ activeSeconds: Math.round(minutes * 60) })}
+      />
+      <SettingsRow label={t('execution.limit.costCap')} note={t('execution.priceUnknownHint')}>
+        <Switch
+          label={t('execution.limit.costCap')}
+          checked={limits.costUsd !== null}
+          disabled={disabled}
+          onCheckedChange={(capped) => void save({ costUsd: capped ? DEFAULT_EXECUTION_LIMITS.costUsd : null })}
+        />
+      </SettingsRow>
+      {limits.costUsd !== null && (
+        <NumberRow
+          label={t('execution.limit.costUsd')}
+          unit="USD"
+          value={limits.costUsd}
+          min={0.01}
+          max={MAX_COST_USD}
+          fractions
+          disabled={disabled}
+          save={(costUsd) => save({ costUsd })}
+        />
+      )}
+      {counts.map(({ name, min, max }) => (
+        <NumberRow
+          key={name}
+          label={t(`execution.limit.${name}`)}
+          value={limits[name]}
+          min={min}
+          max={max}
+          disabled={disabled}
+          save={(value) => save({ [name]: value })}
+        />
+      ))}
+      <SettingsLine action={<Button variant="ghost" disabled={disabled} onClick={() => void save(DEFAULT_EXECUTION_LIMITS)}>{t('agentWork.defaults')}</Button>} />
+    </SettingsFold>
+  )
+}
+
+function useLimits(botId: string, conversationId: string) {
+  const { peer } = useRpc()
+  const [{ settings, failed }, setKnown] = useState<{ settings?: ExecutionSettings | undefined; failed: boolean }>({ failed: false })
+  const [revision, setRevision] = useState(0)
+  useRpcEvent('execution.changed', (next) => {
+    if (next.botId === botId && next.conversationId === conversationId) setKnown({ settings: next, failed: false })
+  })
+  useEffect(() => {
+    const reading = new AbortController()
+    const { signal } = reading
+    peer?.call('execution.get', { botId, conversationId }, { signal, timeoutMs: 10_000 }).then(
+      (next) => !signal.aborted && setKnown({ settings: next, failed: false }),
+      (error: unknown) => !signal.aborted && !isDisconnected(error) && setKnown((last) => ({ ...last, failed: true })),
+    )
+    return () => reading.abort()
+  }, [peer, botId, conversationId, revision])
+  const reload = (): void => setRevision((now) => now + 1)
+  const save = async (change: Partial<ExecutionLimits>): Promise<boolean> => {
+    if (!peer || !settings) return false
+    const { mode, limits, version } = settings
+    try {
+      const next = await peer.call('execution.set', { botId, conversationId, mode, expectedVersion: version, limits: { ...limits, ...change } })
+      setKnown({ settings: next, failed: false })
+      return true
+    } catch {
+      // Somebody else may have changed them, and the next try must know that.
+      reload()
+      return false
+    }
+  }
+  return { settings, failed, reload, save }
+}
