@@ -6,6 +6,7 @@ import { AddProvider } from '../models/AddProvider.tsx'
 import { DefaultModels } from '../models/DefaultModels.tsx'
 import { ProviderDetails } from '../models/ProviderDetails.tsx'
 import { Providers } from '../models/Providers.tsx'
+import { WebSearch } from '../webSearch/WebSearch.tsx'
 import type { SettingsPageProps } from './sections.ts'
 
 const PROVIDER = 'provider:'
@@ -22,6 +23,7 @@ export function Page({ target }: SettingsPageProps) {
     <SettingsPage>
       <DefaultModels catalog={catalog} open={open} />
       <Providers catalog={catalog} open={open} onAdd={() => setPlace({})} />
+      <WebSearch />
     </SettingsPage>
   )
 }

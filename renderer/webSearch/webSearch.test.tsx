@@ -33,7 +33,7 @@ test('a service with a key is stored once the key is there, and agreed to then',
   await page.getByRole('combobox', { name: 'Search with' }).click()
   await page.getByRole('option', { name: 'Tavily' }).click()
   const key = page.getByLabelText('API key')
-  await key.fill('密钥')
+  await key.fill('!secret')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('alert')).toHaveTextContent('no key has')
   expect(calls).toEqual([])

@@ -23,7 +23,6 @@ export const section = {
   'panel.imageOnly': ['{name}只生成图片，不会运行命令或修改文件。', '{name} only makes pictures. It runs no commands and changes no files.'],
   'panel.activityTitle': ['记录', 'Record'],
   'panel.activity': ['查看它做过的事', 'See what it has done'],
-  'autoCheck.title': ['自动检查', 'Check changes'],
   'hooks.notify': ['完成时通知', 'Tell me when it is done'],
   'hooks.notifyNote': ['窗口不在前面时，由系统通知', 'With a system notification while you are elsewhere'],
   'hooks.format': ['自动整理格式', 'Tidy files'],
