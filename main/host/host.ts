@@ -39,6 +39,8 @@ export interface HostSurroundings {
   readonly storage: SecureStorage
   readonly routines: RoutineHost
   readonly gui: GuiCall
+  /** Which proxy the application's own updates go through; null: the system's. */
+  readonly setUpdateProxy: (url: string | null) => void
   /** Whether the person looks at the interface already. */
   readonly foreground: () => boolean
   readonly focusBot: (target: BotNavigation) => void

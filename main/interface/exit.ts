@@ -24,6 +24,8 @@ export interface ExitOptions {
   repair: (signal: AbortSignal) => Promise<void>
   /** Closes whatever else the client has open. */
   release: () => void
+  /** An update takes its place as soon as this process has ended. */
+  updatePending: () => boolean
 }
 
 export interface ClientExit {
@@ -31,19 +33,22 @@ export interface ClientExit {
   readonly finished: boolean
   /** Leaves the owner as the person wants it, then quits. Further requests change nothing. */
   request(): void
+  /** Stops the owner and releases everything, but leaves the end to the updater. False when it can't be had now. */
+  shutdownForUpdate(): Promise<boolean>
 }
 
 const EXIT_MS = 10_000
+const UPDATE_MS = 20_000
 
 export function createClientExit(options: ExitOptions): ClientExit {
   const { shell, window, link, state, logger } = options
   let draining = false
   let finished = false
 
-  async function drain(): Promise<void> {
+  async function drain(budgetMs: number, failure: string): Promise<void> {
     const startedAt = performance.now()
     const sinceStart = (): number => Math.round(performance.now() - startedAt)
-    const deadline = AbortSignal.timeout(EXIT_MS)
+    const deadline = AbortSignal.timeout(budgetMs)
     try {
       await link.stopRepair()
       const outcome = await drainBackgroundOwner({
@@ -64,24 +69,31 @@ export function createClientExit(options: ExitOptions): ClientExit {
       const event = outcome === 'stopped' ? 'owner_stop_confirmed' : 'gui_exited_before_attach'
       logger.info({ module: 'background', event, explicit: state.explicitStop, ms: sinceStart() })
     } catch (error) {
-      const text = state.explicitStop
-        ? 'Explicit background stop unconfirmed; GUI exits with owner ownership retained'
-        : 'GUI exit proceeds; background shutdown unconfirmed, owner ownership retained'
-      logger.warn(`${text} (${error instanceof BackgroundStopError ? error.message : 'unexpected'})`)
+      logger.warn(`${failure} (${error instanceof BackgroundStopError ? error.message : 'unexpected'})`)
     }
   }
 
-  async function exit(): Promise<void> {
+  async function release(budgetMs: number, failure: string): Promise<void> {
     draining = true
     state.quitting = true
     state.status = 'stopped'
     window.hide()
     window.destroy()
-    await drain()
+    await drain(budgetMs, failure)
     await link.stopRepair()
     link.close()
     options.release()
     finished = true
+  }
+
+  async function exit(): Promise<void> {
+    state.explicitStop ||= options.updatePending()
+    await release(
+      EXIT_MS,
+      state.explicitStop
+        ? 'Explicit background stop unconfirmed; GUI exits with owner ownership retained'
+        : 'GUI exit proceeds; background shutdown unconfirmed, owner ownership retained',
+    )
     if (state.relaunchAfterExit) await relaunch()
     shell.app.quit()
   }
@@ -97,6 +109,12 @@ export function createClientExit(options: ExitOptions): ClientExit {
     },
     request() {
       if (!draining) void exit()
+    },
+    async shutdownForUpdate() {
+      if (!state.initialized || state.quitting) return false
+      state.explicitStop = true
+      await release(UPDATE_MS, 'Background stop before update unconfirmed; the new version stops the old service')
+      return true
     },
   }
 }

@@ -13,6 +13,7 @@ export interface GuiHostOptions {
   window: Pick<ShellWindow, 'destroyed'>
   send: (message: BackgroundWire) => void
   takeSkillDrop: (dropId: string) => string[] | null
+  setUpdateProxy: (url: string | null) => void
 }
 
 /** Does for the owner, which has no window, what the person should see in this one. */
@@ -24,7 +25,7 @@ export interface GuiHost {
 
 type PickRequest = ParamsInput<typeof GuiHostMethods, 'gui.pick'>
 
-export function createGuiHost({ shell, window, send, takeSkillDrop }: GuiHostOptions): GuiHost {
+export function createGuiHost({ shell, window, send, takeSkillDrop, setUpdateProxy }: GuiHostOptions): GuiHost {
   const messages = new Emitter<unknown>()
   const lifetime = new AbortController()
   let busy = false
@@ -78,6 +79,11 @@ export function createGuiHost({ shell, window, send, takeSkillDrop }: GuiHostOpt
   peer.handle('gui.skills.takeDrop', ({ dropId }) => {
     assertOpen()
     return takeSkillDrop(dropId)
+  })
+  peer.handle('gui.updates.proxy', ({ url }) => {
+    assertOpen()
+    setUpdateProxy(url)
+    return null
   })
 
   return {

@@ -1,4 +1,5 @@
 import type { ShellNavigation } from '#contract/app/navigation.ts'
+import { PRODUCT_UPDATES } from '#contract/app/product.ts'
 import { EXPORT_LOGS_CHANNEL, RENDERER_READY_CHANNEL } from '#contract/desktop/channels.ts'
 import { RpcError } from '#contract/rpc/errors.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
@@ -23,6 +24,7 @@ import { registerAppUrlScheme } from './links/registerScheme.ts'
 import { OwnerLauncher } from './ownerLauncher.ts'
 import { OwnerLink } from './ownerLink.ts'
 import { registerAppRestart } from './restartRequest.ts'
+import { type AppUpdates, startAppUpdates } from './updates/appUpdates.ts'
 
 export interface InterfaceClientOptions extends GuiClientOptions {
   locale: string
@@ -52,6 +54,7 @@ export class InterfaceClient {
     explicitStop: false,
     relaunchAfterExit: false,
   }
+  #updates: AppUpdates | undefined
   #startupFailure: string | undefined
   #hasOffer = false
   /** The attach has ended, one way or the other: from now on a quit goes through the exit. */
@@ -64,7 +67,13 @@ export class InterfaceClient {
     this.#link = new OwnerLink(dataDir, version)
     this.#launcher = new OwnerLauncher(options, this.#timeline)
     this.#focus = new FocusReporter(this.#link, early.foreground, logger)
-    this.#host = createGuiHost({ shell, window, send: this.#link.send, takeSkillDrop: early.takeSkillDrop })
+    this.#host = createGuiHost({
+      shell,
+      window,
+      send: this.#link.send,
+      takeSkillDrop: early.takeSkillDrop,
+      setUpdateProxy: (url) => this.#updates?.setProxy(url),
+    })
     this.#business = createGuiBusiness({
       createChannel: () => shell.createChannel(),
       window,
@@ -81,7 +90,20 @@ export class InterfaceClient {
       state: this.#state,
       repair: (signal) => this.#repair(signal),
       release: () => this.#owned.dispose(),
+      updatePending: () => this.#updates?.installPending ?? false,
     })
+    if (PRODUCT_UPDATES) {
+      const updates = startAppUpdates({
+        ...options,
+        window,
+        feed: PRODUCT_UPDATES,
+        env: options.originalEnv,
+        shutdown: () => this.#exit.shutdownForUpdate(),
+      })
+      this.#updates = updates
+      // Only then may a release that waits take its place.
+      shell.app.onAboutToQuit(updates.dispose)
+    }
     this.#link.onMessage((message) => this.#receive(message))
     this.#link.onLost(() => this.#lost())
   }

@@ -25,6 +25,7 @@ import { OwnerState } from './ownerState.ts'
 import { ProviderImportReview } from './providerImportReview.ts'
 import { type BackgroundServer, createBackgroundServer } from './server/server.ts'
 import { type StopReason, StopReport } from './stopReport.ts'
+import { UpdateProxy } from './updateProxy.ts'
 
 export interface OwnerOptions {
   shell: Shell
@@ -61,6 +62,7 @@ class BackgroundOwner implements ControlledOwner {
   readonly routines: RoutineHost
   readonly cycle: BrainCycle
   readonly providerImport: ProviderImportReview
+  readonly updateProxy: UpdateProxy
   readonly #options: OwnerOptions
   readonly #stopReport: StopReport
   readonly #events = new Disposables()
@@ -130,6 +132,7 @@ class BackgroundOwner implements ControlledOwner {
       log: (reason) => logger.warn(`Background socket dropped: ${reason}`),
       requestTimedOut: (method) => logger.warn({ module: 'background', event: 'request_timeout', method }),
     })
+    this.updateProxy = new UpdateProxy({ gui: this.server.gui, attached: () => this.clients.attached > 0, logger })
     this.desktop = new OwnerDesktop({
       ...options,
       state: this.state,
@@ -160,6 +163,7 @@ class BackgroundOwner implements ControlledOwner {
         storage: keyring.storage,
         routines: this.routines,
         gui: this.server.gui,
+        setUpdateProxy: (url) => this.updateProxy.set(url),
         foreground: () => this.clients.inForeground,
         focusBot: (target) => this.desktop.navigate(target),
         business: this.server.port,

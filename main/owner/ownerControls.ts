@@ -16,6 +16,7 @@ import type { OwnerState } from './ownerState.ts'
 import type { ProviderImportReview } from './providerImportReview.ts'
 import type { ControlClient } from './server/client.ts'
 import type { BackgroundServer } from './server/server.ts'
+import type { UpdateProxy } from './updateProxy.ts'
 
 /** The parts of the owner that its clients steer. */
 export interface ControlledOwner {
@@ -29,6 +30,7 @@ export interface ControlledOwner {
   readonly desktop: OwnerDesktop
   readonly preferences: OwnerPreferences
   readonly providerImport: ProviderImportReview
+  readonly updateProxy: UpdateProxy
   readonly routines: RoutineHost
   readonly server: Pick<BackgroundServer, 'broadcast'>
   stopService: () => void
@@ -80,6 +82,8 @@ async function answerInOrder(owner: ControlledOwner, client: ControlClient, cont
   switch (control.type) {
     case 'attach':
       await owner.cycle.desktopClient(true, () => owner.clients.attach(client))
+      // The client counts as attached once it has its answer.
+      setImmediate(() => owner.updateProxy.tell())
       if (owner.desktop.settings) owner.server.broadcast({ kind: 'settings', settings: owner.desktop.settings })
       return record(owner)
     case 'focus':

@@ -12,6 +12,7 @@ import { bundleIdentity } from './bundleIdentity.ts'
 import { startCompileCache } from './compileCache.ts'
 import { resolveDataDir } from './dataFolder.ts'
 import { entryEnvironment } from './entryEnvironment.ts'
+import { runningImage } from './runningImage.ts'
 import { type RoleOptions, type RoleStart, startMain } from './startMain.ts'
 
 /** Starts the owner or the interface, unless another process already is the one of this data folder. */
@@ -27,7 +28,8 @@ export async function startMainRole(role: 'owner' | 'interface'): Promise<void> 
     name: dev ? 'Vesk Bot Dev' : 'Vesk Bot',
     version: manifest.version,
     packaged: !dev,
-    executable: join(applicationDir, 'bin', 'veskbot'),
+    // What lies in an image is gone when the last of its processes is.
+    executable: runningImage(originalEnv, applicationDir) ?? join(applicationDir, 'bin', 'veskbot'),
   })
   const { app } = shell
   let dataDir: string

@@ -1,4 +1,7 @@
+import { PRODUCT_UPDATES } from '#contract/app/product.ts'
+
 import { defineMethods } from '../handlers.ts'
+import { checkUpdates } from './checkUpdates.ts'
 import { listDependencies } from './dependencies.ts'
 import { measureStorage } from './storage.ts'
 
@@ -26,7 +29,6 @@ export const methods = defineMethods((brain) => {
       return null
     },
     'app.dependencies': () => listDependencies(),
-    // Releases are not published anywhere yet.
-    'app.checkUpdates': () => ({ status: 'unavailable', currentVersion: release }),
+    'app.checkUpdates': (_, { signal }) => checkUpdates({ feed: PRODUCT_UPDATES, currentVersion: release, signal }),
   }
 })

@@ -89,6 +89,8 @@ export class Network {
     }
     this.#takeOff()
     this.#takeOff = proxy ? takeProxy(proxy) : () => {}
+    // Whoever looks for updates fails without it, and tells so.
+    this.#brain.host.updateProxy(proxy).catch(() => {})
   }
 }
 
