@@ -23,6 +23,8 @@ export const client = ({ peer }: HostLink) => {
   return {
     knowledge: {
       detect: (signal?: AbortSignal) => cancellable(signal, () => peer.call('host.knowledge.detect', undefined, { timeoutMs: TIMEOUT_MS })),
+      trashNote: (request: Given<'host.knowledge.trashNote'>, signal?: AbortSignal) =>
+        cancellable(signal, () => peer.call('host.knowledge.trashNote', request, { timeoutMs: TIMEOUT_MS })),
       /** `confirm` is asked once more when the owner is about to open the note; its failure keeps the note closed. */
       async openNote(request: Given<'host.knowledge.openNote'>, signal: AbortSignal | undefined, confirm: () => Promise<void>) {
         if (pending.size >= MAX_PENDING) throw new RpcError(RpcErrorCodes.busy, 'knowledge_open_busy')
