@@ -54,6 +54,14 @@ export const UserQuestionPauseSchema = z.strictObject({
 })
 export type UserQuestionPause = z.infer<typeof UserQuestionPauseSchema>
 
+const AnswerTextSchema = z.string().check(maxLength(4000))
+
+/** What a message says to whoever reads the conversation: its Bot is told an answer together with the question. */
+export function saidText(message: Pick<Message, 'role' | 'content' | 'usage'>): string {
+  const answer = message.role === 'user' ? AnswerTextSchema.safeParse(recordedFact(message, 'questionAnswerText')).data : undefined
+  return answer ?? message.content
+}
+
 /** What a reply stopped to ask, answered or not. */
 export const userQuestionPause = (message: Pick<Message, 'usage'>): UserQuestionPause | undefined =>
   UserQuestionPauseSchema.safeParse(recordedFact(message, 'executionPause')).data

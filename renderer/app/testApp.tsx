@@ -74,6 +74,7 @@ export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain:
     }))
     brain.handle('chat.history', () => [])
     brain.handle('chat.retryDraft', () => null)
+    brain.handle('approvals.pending', () => [])
     brain.handle('app.getInfo', () => ({ version: '1.0.0', platform: 'linux', dataDir: '/data', veskVersion: '1.0.0' }))
     brain.handle('app.dependencies', () => [])
     prepare?.(brain)

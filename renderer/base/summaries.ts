@@ -1,6 +1,6 @@
 import type { Message } from '#contract/chat/message.ts'
 import { replyProgressStart } from '#contract/chat/usage.ts'
-import { userQuestionPause } from '#contract/execution/question.ts'
+import { saidText, userQuestionPause } from '#contract/execution/question.ts'
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
 
 import type { BrainPeer } from './rpc.ts'
@@ -48,7 +48,7 @@ function summaryOf(messages: readonly Message[]): ConversationSummary {
   if (!newest) return {}
   const { content, status, errorCode, updatedAt } = newest
   return {
-    preview: content.slice(replyProgressStart(newest, content)),
+    preview: saidText(newest).slice(replyProgressStart(newest, content)),
     updatedAt,
     ...(status === 'error' && { failed: errorCode ?? 'internal' }),
     ...(asks(messages.at(-1)) && { asks: true }),

@@ -126,6 +126,24 @@ test('a new chat begins with its first message, and goes on in the topic that co
   expect(sent.mock.calls).toMatchObject([[{ newTopic: true }], [{ topicId: conversationId }]])
 })
 
+test('what is sent before the conversation has been read goes on in its topic', async () => {
+  const topic = { id: crypto.randomUUID(), kind: 'dm' as const, botId: vesk.id, veskSessionFile: null, createdAt: time, updatedAt: time }
+  const read = Promise.withResolvers<void>()
+  const sent = vi.fn<(message: ChatSend) => void>()
+  await showApp({}, (brain) => {
+    brain.handle('topics.list', ({ currentOnly }) => (currentOnly ? read.promise.then(() => [topic]) : []))
+    brain.handle('chat.send', (message) => {
+      sent(message)
+      const ids = { userMessageId: message.clientMessageId ?? '', assistantMessageId: crypto.randomUUID(), runId: crypto.randomUUID() }
+      return { ...ids, conversationId: topic.id }
+    })
+  })
+  await page.getByRole('textbox', { name: 'Message Vesk' }).fill('Good morning')
+  await userEvent.keyboard('{Enter}')
+  read.resolve()
+  await expect.poll(() => sent.mock.lastCall?.[0]).toMatchObject({ text: 'Good morning', topicId: topic.id })
+})
+
 test('news of another Bot draws no reply of the open conversation again', async () => {
   let rosa = { ...vesk, id: crypto.randomUUID(), name: 'Rosa', isMain: false }
   const entry = { pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }

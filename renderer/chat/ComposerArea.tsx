@@ -1,11 +1,11 @@
-import { useEffect, useMemo } from 'react'
+import { type ReactNode, useEffect, useMemo } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
-import type { ModelInfo } from '#contract/providers/model.ts'
 
 import { useStore } from '../base/stores/store.ts'
 import { directDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
+import type { Catalog } from '../common/useCatalog.ts'
 import { Composer } from '../composer/Composer.tsx'
 import { ContinuationPrompt } from '../execution/continuations/ContinuationPrompt.tsx'
 import { ExecutionPanel } from '../execution/ExecutionPanel.tsx'
@@ -21,8 +21,10 @@ import { CompactionOffer } from './compaction/CompactionOffer.tsx'
 import { useCompaction } from './compaction/useCompaction.ts'
 import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
 import type { ChatFolders } from './folders/useChatFolders.ts'
+import { noActivity } from './noActivity.ts'
 import { requestErrorText } from './requestErrorText.ts'
 import type { Chat } from './session/useChat.ts'
+import { useChosenModel } from './useChosenModel.ts'
 import { useModeControl } from './useModeControl.ts'
 import { useRetryDraft } from './useRetryDraft.ts'
 import { useSuggestedReply } from './useSuggestedReply.ts'
@@ -31,8 +33,7 @@ export interface ComposerAreaProps {
   bot: Bot
   chat: Chat
   draftKey: string
-  /** Those that can answer at the moment, as far as they are known. */
-  models: readonly ModelInfo[]
+  catalog: Catalog
   /** The Bot waits for an answer: what is sent meanwhile comes after it. */
   isWaiting: boolean
   /** What a new topic will work in. */
@@ -46,14 +47,16 @@ export interface ComposerAreaProps {
 const LATER: readonly ChatAdditionMode[] = ['followUp']
 
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, execution, onOpenTasks }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat, draftKey, catalog, isWaiting, folders, execution, onOpenTasks }: ComposerAreaProps) {
   const { source, controller } = chat
   const t = useT()
   const drafts = useComposerDrafts()
   const selection = useMessageActions()?.selection
-  const { openModels } = useMessageScene()
-  const { topic, runId, requestError, stopError } = useStore(source, (chat) => ({
+  const { openModels, live } = useMessageScene()
+  const requestsFailed = useStore(live ?? noActivity, ({ error }) => error)
+  const { topic, isRead, runId, requestError, stopError } = useStore(source, (chat) => ({
     topic: chat.topic,
+    isRead: chat.historyReady,
     runId: chat.runId,
     requestError: chat.requestError,
     stopError: chat.stopError,
@@ -78,29 +81,42 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
     const begun = controller?.getSnapshot().conversationId
     drafts.giveBack(begun === undefined ? draftKey : directDraftKey(bot.id, begun), outgoing)
   }
-  const model = topic?.modelOverride ?? { provider: bot.modelProvider, id: bot.modelId }
-  const modelChoice = model.provider && model.id ? { provider: model.provider, id: model.id } : undefined
-  const compaction = useCompaction(bot, chat, modelChoice)
-  const known = models.find(({ provider, id }) => provider === model.provider && id === model.id)
+  const model = useChosenModel(bot, topic)
+  const compaction = useCompaction(bot, chat, model)
+  const known = catalog.models.find(({ provider, id }) => provider === model?.provider && id === model.id)
+  const isCatalogKnown = !catalog.loading && !catalog.error
+  const hasNoModel = isCatalogKnown && hasCommands && !catalog.providers.some(({ id, configured }) => configured && id === model?.provider)
   const needsOtherModel = requestError && ['no_model', 'quota_exhausted', 'image_unsupported', 'scanned_pdf_unsupported'].includes(requestError.code)
   return (
     <footer className={styles['area']}>
       {selection && <SelectionBar selection={selection} nameOf={() => bot.name} />}
       {(requestError || stopError) && (
-        <div role="alert" className={styles['error']}>
+        <Problem>
           <p>{requestError ? requestErrorText(requestError.code, bot.name, t) : t('chat.stopError')}</p>
           {needsOtherModel && <Button variant="ghost" onClick={openModels}>{t('chat.changeModel')}</Button>}
           <CloseButton label={t('workspace.close')} onClick={controller?.dismissError} />
-        </div>
+        </Problem>
+      )}
+      {hasNoModel && !needsOtherModel && (
+        <Problem>
+          <p>{t('chat.noModel', { name: bot.name })}</p>
+          <Button variant="ghost" onClick={openModels}>{t('chat.goToSettings')}</Button>
+        </Problem>
+      )}
+      {isRead && requestsFailed && (
+        <Problem>
+          <p>{t('approval.loadError', { name: bot.name })}</p>
+          <Button variant="ghost" onClick={() => void live?.refresh().catch(() => {})}>{t('common.retry')}</Button>
+        </Problem>
       )}
       {topic !== null && compaction.offer && (
         <CompactionOffer key={compaction.offer.conversationId} offer={compaction.offer} disabled={runId !== undefined || isWaiting} />
       )}
       {readRetryDraft && (
-        <div role="alert" className={styles['error']}>
+        <Problem>
           <p>{t('messages.retryDraftFailed')}</p>
           <Button variant="ghost" onClick={readRetryDraft}>{t('common.retry')}</Button>
-        </div>
+        </Problem>
       )}
       {execution && topic !== null && <ContinuationPrompt conversationId={execution.scope.conversationId} />}
       {execution && topic !== null && <ExecutionPanel execution={execution} onOpen={onOpenTasks} />}
@@ -115,16 +131,22 @@ export function ComposerArea({ bot, chat, draftKey, models, isWaiting, folders, 
           acceptsImages={bot.category === 'image' || (known?.input.includes('image') ?? true)}
           running={runId !== undefined}
           additionModes={takesLater ? LATER : undefined}
-          ready={controller !== undefined}
+          // Before that nobody knows which topic it belongs to.
+          ready={controller !== undefined && isRead}
           mode={bot.category === 'image' ? undefined : mode}
           commands={commands}
           nextReply={nextReply}
           onSend={(addition) => void send(addition)}
           onStop={() => void controller?.abort()}
           onOrganize={compaction.request}
+          hint={isWaiting ? t('chat.additionWaiting', { name: bot.name }) : undefined}
+          openModels={openModels}
           controls={folders?.model && <NewTopicFolders model={folders.model} inherit={folders.inherit} />}
         />
       )}
     </footer>
   )
 }
+
+/** What is in the way, with what can be done about it. */
+const Problem = ({ children }: { children: ReactNode }) => <div role="alert" className={styles['error']}>{children}</div>

@@ -125,7 +125,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                     bot={bot}
                     chat={chat}
                     draftKey={draftKey}
-                    models={catalog.models}
+                    catalog={catalog}
                     isWaiting={isWaiting}
                     folders={isNew ? folders : undefined}
                     execution={execution}

@@ -2,9 +2,10 @@ import { type ClipboardEvent, type KeyboardEvent, type ReactNode, useEffect, use
 
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
+import { saidText } from '#contract/execution/question.ts'
 
 import type { Readable } from '../base/stores/store.ts'
-import { hasDraft, useComposerDraft } from '../common/composerDrafts.ts'
+import { hasDraft, useComposerDraft, useComposerDrafts } from '../common/composerDrafts.ts'
 import { IconButton } from '../kit/Button.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -55,6 +56,10 @@ export interface ComposerProps {
   onOrganize?: (() => void) | undefined
   /** Stands left below the field. */
   controls?: ReactNode
+  /** When the Bot takes up what is sent now, where that isn't at once. */
+  hint?: string | undefined
+  /** Leads to where another model is chosen. */
+  openModels?: (() => void) | undefined
 }
 
 const NO_COMMANDS: CommandScope = { owners: [], readOnly: false }
@@ -62,11 +67,13 @@ const BOTH: readonly ChatAdditionMode[] = ['steer', 'followUp']
 
 /** Where a message is written, to one Bot or to many. */
 export function Composer({
-  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, mode, commands = NO_COMMANDS, nextReply, onSend, onStop, onOrganize, controls,
+  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, mode, commands = NO_COMMANDS, nextReply, onSend, onStop, onOrganize, controls, hint,
+  openModels,
 }: ComposerProps) {
   const t = useT()
   const box = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
+  const drafts = useComposerDrafts()
   const [draft, change] = useComposerDraft(draftKey)
   const attachments = useAttachments(draftKey, acceptsImages)
   /** The draft is to be sent as soon as it can be taken, unless the person goes on with it. */
@@ -85,8 +92,6 @@ export function Composer({
   const isEmpty = !hasDraft(draft)
   const canSend = ready && !attachments.reading
   const isWaiting = !canSend && !isEmpty && waits
-  // It has been sent: nobody asked for what is written next to go out by itself.
-  if (waits && isEmpty) setWaits(false)
 
   const edit = (text: string): void => {
     history.leave()
@@ -104,16 +109,20 @@ export function Composer({
 
   const send = (addition?: ChatAdditionMode): void => {
     if (isEmpty) return
-    if (!canSend) return setWaits(true)
+    setWaits(!canSend)
+    if (!canSend) return
     history.leave()
     onSend(addition)
     field.current?.focus()
   }
   const sendWaiting = useEffectEvent(() => {
-    if (waits && !isEmpty && attachments.issues.length === 0) onSend()
+    // With its conversation, the draft may have moved here only now.
+    if (!waits || attachments.issues.length > 0 || !hasDraft(drafts.read(draftKey))) return
+    setWaits(false)
+    onSend()
   })
   useEffect(() => {
-    if (canSend) sendWaiting()
+    if (canSend) queueMicrotask(sendWaiting)
   }, [canSend])
 
   const pressKey = (event: KeyboardEvent<HTMLTextAreaElement>): void => {
@@ -131,13 +140,13 @@ export function Composer({
   return (
     <>
       <RunStatusNotice conversation={conversation} />
-      <AttachmentIssues {...attachments} />
+      <AttachmentIssues {...attachments} openModels={openModels} />
       <div ref={box} className={styles['box']}>
         {menu.menu && <CommandMenu id={menu.id} menu={menu.menu} showsOwners={commands.owners.length > 1} />}
         {draft.replyTo && (
           <div className={styles['quote']}>
             <Icon name="quote" size={14} />
-            <span>{t('chat.replyingTo', { text: draft.replyTo.content })}</span>
+            <span>{t('chat.replyingTo', { text: saidText(draft.replyTo) })}</span>
             <CloseButton label={t('chat.dropReply')} onClick={() => change({ replyTo: undefined })} />
           </div>
         )}
@@ -184,7 +193,7 @@ export function Composer({
       <div className={styles['below']}>
         {controls}
         <p role="status" className={styles['hint']}>
-          {attachments.reading ? t('attachments.reading') : isWaiting ? t('chat.waitingToSend') : t('chat.inputHint')}
+          {attachments.reading ? t('attachments.reading') : isWaiting ? t('chat.waitingToSend') : ((!isEmpty && hint) || t('chat.inputHint'))}
         </p>
       </div>
       <AttachmentDropOverlay target={dropTarget} />

@@ -77,6 +77,12 @@ test('a drawing is shown and a sound is played where they stand', async () => {
   await expect.element(page.getByLabelText('talk.wav', { exact: true })).toHaveAttribute('src', expect.stringMatching(/^blob:/))
 })
 
+test('an answer to a question stands there as the person gave it', async () => {
+  const message = { ...reply, role: 'user' as const, content: 'To your question "Which one?" the person answers: The blue one', usage: { questionAnswerText: 'The blue one' } }
+  await show({ message })
+  await expect.element(page.getByRole('article', { name: 'You' })).toHaveTextContent(/^The blue one$/)
+})
+
 test('what nobody wrote is not shown as the person\'s words', async () => {
   const usage = { systemEvent: true, trigger: 'background_finished', backgroundCommandIds: [id], backgroundBotId: id }
   await show({ message: { ...reply, role: 'user', content: 'The background command ended with the exit code 0.', usage } })

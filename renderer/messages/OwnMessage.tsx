@@ -1,6 +1,7 @@
 import { messageForward } from '#contract/chat/forward.ts'
 import { MessageQuoteSchema } from '#contract/chat/quote.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
+import { saidText } from '#contract/execution/question.ts'
 
 import { useT } from '../kit/texts.ts'
 import { mentionParts } from '../markdown/mentions.ts'
@@ -16,7 +17,8 @@ const NOBODY: readonly string[] = []
 
 /** What the person said. */
 export function OwnMessage({ message, highlight }: ShownMessage) {
-  const { id, content, attachments } = message
+  const { id, attachments } = message
+  const text = saidText(message)
   const forward = messageForward(message)
   const quote = MessageQuoteSchema.safeParse(recordedFact(message, 'messageQuote')).data
   const t = useT()
@@ -27,9 +29,9 @@ export function OwnMessage({ message, highlight }: ShownMessage) {
       {quote && <QuotedMessage quote={quote} />}
       {forward && <ForwardCard forward={forward} />}
       <MessageAttachments attachments={attachments} messageId={id} readOnly={readOnly} />
-      {content.trim() !== '' && (
+      {text.trim() !== '' && (
         <div dir="auto" className={styles['bubble']}>
-          {mentionParts(content, mentionNames).map(({ text, mention }, index) => (mention ? <strong key={index}>{text}</strong> : text))}
+          {mentionParts(text, mentionNames).map((part, index) => (part.mention ? <strong key={index}>{part.text}</strong> : part.text))}
         </div>
       )}
       <AdditionStatus message={message} botId={groupId || readOnly ? undefined : botId} live={live} />

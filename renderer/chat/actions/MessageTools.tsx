@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState }
 import { chatAddition } from '#contract/chat/additions.ts'
 import type { Message } from '#contract/chat/message.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
+import { saidText } from '#contract/execution/question.ts'
 
 import { useRpc } from '../../base/rpc.ts'
 import { useStore } from '../../base/stores/store.ts'
@@ -43,6 +44,7 @@ function Tools({ message, origin, isLast, actions, children }: MessageToolsProps
   const { language, t } = useTexts()
   const { quote, forward, retry, selection, translations } = actions
   const retried = retrySource(message, origin)
+  const text = saidText(message)
   const { peer } = useRpc()
   const { busy } = useMessageState()
   const root = useRef<HTMLDivElement>(null)
@@ -52,8 +54,8 @@ function Tools({ message, origin, isLast, actions, children }: MessageToolsProps
   const isOn = useStore(selection, (state) => state.isOn)
   const isChosen = useStore(selection, ({ chosen }) => chosen.some(({ id }) => id === message.id))
 
-  const copy = (text: string): void => {
-    navigator.clipboard.writeText(text).then(() => setCopied(true), () => setCopied(false))
+  const copy = (copied: string): void => {
+    navigator.clipboard.writeText(copied).then(() => setCopied(true), () => setCopied(false))
   }
   const open = (event: MouseEvent): void => {
     if (!more.current || !root.current || isOn) return
@@ -92,7 +94,7 @@ function Tools({ message, origin, isLast, actions, children }: MessageToolsProps
         onKeyDown={moveBetweenMessages}
         onPointerLeave={() => setCopied(undefined)}
       >
-        <IconButton variant="ghost" label={t('messages.copy')} title={t('messages.copy')} tabIndex={isLast ? 0 : -1} disabled={!message.content} onClick={() => copy(message.content)}>
+        <IconButton variant="ghost" label={t('messages.copy')} title={t('messages.copy')} tabIndex={isLast ? 0 : -1} disabled={!text} onClick={() => copy(text)}>
           <Icon name={copied ? 'check' : 'copy'} size={14} />
         </IconButton>
         <IconButton variant="ghost" label={t('chat.quote')} title={t('chat.quote')} tabIndex={-1} onClick={() => quote(message)}>
@@ -107,7 +109,7 @@ function Tools({ message, origin, isLast, actions, children }: MessageToolsProps
         <ContextMenu label={t('messages.actions')} opener={menu.opener} x={menu.x} y={menu.y} close={() => setMenu(undefined)}>
           <MenuItem icon="quote" onClick={act(() => quote(message))}>{t('chat.quote')}</MenuItem>
           {retry && retried && <MenuItem icon="refresh" disabled={busy} onClick={act(() => retry(retried))}>{t('messages.retry')}</MenuItem>}
-          <MenuItem icon="copy" disabled={!menu.marked && !message.content} onClick={act(() => copy(menu.marked || message.content))}>
+          <MenuItem icon="copy" disabled={!menu.marked && !text} onClick={act(() => copy(menu.marked || text))}>
             {t(menu.marked ? 'messages.copySelection' : 'messages.copy')}
           </MenuItem>
           {message.role !== 'error' && message.content.trim() && (

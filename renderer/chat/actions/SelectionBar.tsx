@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
+import { saidText } from '#contract/execution/question.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
 import { useStore } from '../../base/stores/store.ts'
@@ -51,4 +52,4 @@ export function SelectionBar({ selection, nameOf }: SelectionBarProps) {
 }
 
 const asText = (messages: readonly Message[], nameOf: SelectionBarProps['nameOf'], t: Translator): string =>
-  messages.map((message) => `${message.role === 'user' ? t('chat.you') : nameOf(message)}:\n${message.content}`).join('\n\n')
+  messages.map((message) => `${message.role === 'user' ? t('chat.you') : nameOf(message)}:\n${saidText(message)}`).join('\n\n')

@@ -101,6 +101,26 @@ test('a message to a Bot at work is added to its run, or sent by itself when tha
   expect(texts(chat)).toEqual(['Hello', 'One', 'In time', 'Late', 'After it'])
 })
 
+test('what goes on in another topic stays out of the one that is beginning', async () => {
+  const { page, brain, message: other } = { ...(await open()), message: message(b, 'assistant', 'Elsewhere', 'streaming') }
+  const answer = Promise.withResolvers<void>()
+  const conversationId = crypto.randomUUID()
+  brain.handle('chat.send', async ({ clientMessageId = a }) => {
+    await answer.promise
+    return { userMessageId: clientMessageId, assistantMessageId: crypto.randomUUID(), runId: crypto.randomUUID(), conversationId }
+  })
+  brain.handle('chat.history', () => [other])
+  const chat = chatController(page, { botId, draftId: crypto.randomUUID() })
+  await chat.start()
+  const sending = chat.send(outgoing('Hello'))
+  const route = { botId, conversationId: topicId, runId, messageId: b }
+  brain.emit('chat.message', { ...route, message: other })
+  brain.emit('chat.done', { ...route, stopReason: 'stop' })
+  answer.resolve()
+  expect(await sending).toBe(true)
+  expect(chat.getSnapshot()).toMatchObject({ conversationId, messages: [{ content: 'Hello' }] })
+})
+
 test('a text that is too long is given back with the reason, and a shorter one can follow', async () => {
   const { brain, chat } = await open()
   brain.handle('chat.send', ({ clientMessageId = a }) => ({ userMessageId: clientMessageId, assistantMessageId: b, runId }))

@@ -200,7 +200,11 @@ export class ChatSession extends Store<ChatSnapshot> {
 
   /** Shows what the answer tells of a message before its events do. */
   #take({ userMessageId, conversationId, attachments, quote, localReply }: ChatSent): void {
-    if (conversationId !== undefined) this.patch({ conversationId })
+    if (conversationId !== undefined && this.#topicId === undefined) {
+      // Until now, news of the Bot's other topics could have been of this one.
+      const { messages } = this.getSnapshot()
+      this.patch({ conversationId, messages: messages.filter((message) => ['', conversationId].includes(message.conversationId)) })
+    }
     const sent = this.#sending.get(userMessageId)
     const shown = this.getSnapshot().messages.find(({ id }) => id === userMessageId)
     if (sent && shown === sent) {
@@ -341,8 +345,8 @@ export class ChatSession extends Store<ChatSnapshot> {
   #end(id: string, change: (message: Message) => Partial<Message>): void {
     this.#pieces.flush()
     this.#change(id, change)
-    // The steps of the run come with its messages.
-    this.#readNewest(REFRESH_LENGTH).catch(() => {})
+    // The steps of the run come with its messages. Without a topic, the brain would tell those of the Bot's current one.
+    if (this.#topicId !== undefined) this.#readNewest(REFRESH_LENGTH).catch(() => {})
     if (!this.isFollowed) this.unfollowed()
   }
 

@@ -2,6 +2,7 @@ import type { KeyboardEvent } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
+import { saidText } from '#contract/execution/question.ts'
 
 export type HistoryDirection = 'up' | 'down'
 
@@ -39,7 +40,7 @@ export function selectHistory(
   if (direction === 'down' && index < 0) return undefined
   if (direction === 'down' && index === written.length - 1) return { text: known?.draft ?? text }
   const next = direction === 'down' ? written[index + 1] : index < 0 ? written.at(-1) : written[index - 1]
-  return next && { text: next.content, position: { conversationId, messageId: next.id, draft: known?.draft ?? text } }
+  return next && { text: saidText(next), position: { conversationId, messageId: next.id, draft: known?.draft ?? text } }
 }
 
 /** A routine writes in the person's place, too. */
