@@ -68,8 +68,9 @@ test('a message whose sending was cut off is in the conversation once, or still 
     await again.waitFor({ state: 'detached' })
     await page.getByText('Starting').waitFor({ state: 'detached' })
     // The brain tells what it has, and the composer takes back what it hasn't.
-    await expect.poll(async () => (await sent(text).count()) + ((await message.inputValue()) === text ? 1 : 0)).toBe(1)
-    if ((await message.inputValue()) === text) await message.press('Enter')
+    const inField = async (): Promise<number> => (await message.inputValue()).split('\n').filter((line) => line === text).length
+    await expect.poll(async () => (await sent(text).count()) + (await inField())).toBe(1)
+    if (await message.inputValue()) await message.press('Enter')
     await expect.poll(() => message.inputValue()).toBe('')
     await expect.poll(() => sent(text).count()).toBe(1)
   }

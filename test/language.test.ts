@@ -58,6 +58,9 @@ test('a person changes the language by keyboard, and every screen speaks it at o
   const { page } = window
 
   const { t, check, press } = reader(page, 'zh')
+  await page.getByText(t('welcome.title')).waitFor()
+  await check()
+  await press(t('setup.start'))
   await page.getByText(t('setup.title')).waitFor()
   await check()
   for (const [way, title] of [['OpenAI', t('setup.connectTo', { name: 'OpenAI' })], [t('setup.local'), t('setup.localTitle')]] as const) {
@@ -72,7 +75,13 @@ test('a person changes the language by keyboard, and every screen speaks it at o
   await press(t('setup.connect'))
   await page.getByText(testModel).click()
   await check()
-  await press(t('setup.start'))
+  await press(t('common.continue'))
+  await page.getByText(t('welcome.bots.title')).first().waitFor()
+  await check()
+  await press(t('builtin.firstBot.skip'))
+  await page.getByText(t('welcome.meet.title')).waitFor()
+  await check()
+  await press(t('welcome.vesk.chat'))
 
   async function walk(language: Language): Promise<void> {
     const { t: name, check: read, press: open, checkAndLeaveDialog } = reader(page, language)

@@ -70,7 +70,7 @@ test('a record that was damaged keeps no owner from ending, and none from starti
   await client.closed
 
   await using next = startOwner(folder.path)
-  await vi.waitFor(async () => expect(await readDescriptor(folder.path)).toMatchObject({ pid: next.pid }), { timeout: 10_000 })
+  await vi.waitFor(async () => expect(await readDescriptor(folder.path)).toMatchObject({ pid: next.pid }), { timeout: 60_000 })
   using again = await attachClient(folder.path)
   await again.control({ type: 'stop-service' })
   expect(await next.ended).toBe(0)

@@ -29,6 +29,21 @@ test('what arrived after all leaves the composer, and what was written meanwhile
   expect(drafts.read('a').text).toBe('And then')
 })
 
+test('several texts come back in their order, and each leaves when it has arrived', () => {
+  const drafts = new ComposerDrafts()
+  const [one, two, three] = ['One', 'Two', 'Three'].map((text) => {
+    drafts.write('a', { text })
+    return drafts.take('a')
+  })
+  drafts.write('a', { text: 'Four' })
+  for (const each of [one, two, three]) if (each) drafts.giveBack('a', each)
+  expect(drafts.read('a').text).toBe('One\nTwo\nThree\nFour')
+  if (two) drafts.settle('a', [two])
+  expect(drafts.read('a').text).toBe('One\nThree\nFour')
+  if (one && three) drafts.settle('a', [one, three])
+  expect(drafts.read('a').text).toBe('Four')
+})
+
 test('a text is added below a draft, and takes the place of an empty one', () => {
   const drafts = new ComposerDrafts()
   drafts.write('a', { text: '  ' })

@@ -31,7 +31,8 @@ const EMPTY: Draft = { text: '', files: [], stored: [], replyTo: undefined }
 /** What was put together and not yet sent, by conversation. It outlives the composers, and every brain. */
 export class ComposerDrafts {
   readonly #drafts = new Map<string, Draft>()
-  readonly #returned = new Map<string, Outgoing>()
+  /** What came back, in the order in which it was sent. */
+  readonly #returned = new Map<string, readonly Outgoing[]>()
   readonly #begun = new Set<string>()
   readonly #listeners = new Set<() => void>()
 
@@ -75,7 +76,7 @@ export class ComposerDrafts {
     if (moved === EMPTY || from === to) return
     const returned = this.#returned.get(from)
     this.#returned.delete(from)
-    if (returned) this.#returned.set(to, returned)
+    if (returned) this.#returned.set(to, [...returned, ...(this.#returned.get(to) ?? [])])
     this.write(from, EMPTY)
     this.write(to, (draft) => joined(draft, moved))
   }
@@ -86,30 +87,29 @@ export class ComposerDrafts {
    */
   take(key: string): Outgoing {
     const draft = this.read(key)
-    const returned = this.#returned.get(key)
+    const returned = this.#returned.get(key)?.find((each) => isSame(each, draft))
     this.#returned.delete(key)
     this.write(key, EMPTY)
-    return returned && isSame(returned, draft) ? returned : { ...draft, id: crypto.randomUUID() }
+    return returned ?? { ...draft, id: crypto.randomUUID() }
   }
 
-  /** What did not arrive comes back, before whatever was written meanwhile. */
+  /** What did not arrive comes back, after what came back earlier and before whatever was written meanwhile. */
   giveBack(key: string, outgoing: Outgoing): void {
-    this.#returned.set(key, outgoing)
-    const { id: _id, ...draft } = outgoing
-    this.write(key, (written) => joined(draft, written))
+    const earlier = this.#returned.get(key) ?? []
+    this.#returned.set(key, [...earlier, outgoing])
+    this.write(key, (draft) => {
+      const unchanged = earlier.filter(({ text }) => without(draft.text, text) !== draft.text)
+      return [...unchanged, outgoing, unchanged.reduce(withoutMessage, draft)].reduce(joined, EMPTY)
+    })
   }
 
-  /** What came back has arrived after all, if any of these is it. */
-  settle(key: string, arrived: readonly { id: string }[]): void {
-    const returned = this.#returned.get(key)
-    if (!returned || !arrived.some(({ id }) => id === returned.id)) return
-    this.#returned.delete(key)
-    this.write(key, (draft) => ({
-      text: withoutStart(draft.text, returned.text),
-      files: draft.files.filter((file) => !returned.files.includes(file)),
-      stored: draft.stored.filter((file) => !returned.stored.includes(file)),
-      replyTo: draft.replyTo === returned.replyTo ? undefined : draft.replyTo,
-    }))
+  /** Of what came back, these have arrived after all. */
+  settle(key: string, known: readonly { id: string }[]): void {
+    const returned = this.#returned.get(key) ?? []
+    const arrived = returned.filter(({ id }) => known.some((message) => message.id === id))
+    if (arrived.length === 0) return
+    this.#returned.set(key, returned.filter((each) => !arrived.includes(each)))
+    this.write(key, (draft) => arrived.reduce(withoutMessage, draft))
   }
 }
 
@@ -122,8 +122,19 @@ function joined(first: Draft, second: Draft): Draft {
   }
 }
 
-const withoutStart = (text: string, start: string): string =>
-  text === start ? '' : text.startsWith(`${start}\n`) ? text.slice(start.length + 1) : text
+const withoutMessage = (draft: Draft, { text, files, stored, replyTo }: Draft): Draft => ({
+  text: without(draft.text, text),
+  files: draft.files.filter((file) => !files.includes(file)),
+  stored: draft.stored.filter((file) => !stored.includes(file)),
+  replyTo: draft.replyTo === replyTo ? undefined : draft.replyTo,
+})
+
+/** Leaves out lines that stand together. */
+function without(text: string, lines: string): string {
+  const start = `\n${text}\n`.indexOf(`\n${lines}\n`)
+  if (lines === '' || start < 0) return text
+  return [text.slice(0, Math.max(0, start - 1)), text.slice(start + lines.length + 1)].filter(Boolean).join('\n')
+}
 
 const isSame = (one: Draft, other: Draft): boolean =>
   one.text === other.text && one.replyTo === other.replyTo && isSameList(one.files, other.files) && isSameList(one.stored, other.stored)
