@@ -68,7 +68,7 @@ const pages: InlineConfig = {
     emptyOutDir: true,
     target: 'esnext',
     modulePreload: { polyfill: false },
-    rolldownOptions: { input: { index: join(root, 'renderer', 'index.html'), pdf: join(root, 'renderer', 'pdf', 'index.html') } },
+    rolldownOptions: { input: { index: join(root, 'renderer', 'index.html'), pdf: join(root, 'renderer', 'pdf', 'index.html'), island: join(root, 'renderer', 'island', 'index.html') } },
   },
 }
 

@@ -40,7 +40,7 @@ export function toolNameKey(tool: string): TextKey {
 export const toolDisplayName = (tool: string, t: Translator): string => t(toolNameKey(tool))
 
 /** What to say while one of these works; each text takes the target with a blank before it. */
-export const activeToolKeys: ReadonlyMap<string, TextKey> = new Map([
+const activeToolKeys: ReadonlyMap<string, TextKey> = new Map([
   ['run_command', 'tool.active.command'],
   ['read_file', 'tool.active.read'],
   ['write_file', 'tool.active.write'],
@@ -52,3 +52,11 @@ export const activeToolKeys: ReadonlyMap<string, TextKey> = new Map([
   ['browser_open', 'tool.active.webpage'],
   ['browser_snapshot', 'tool.active.webpage'],
 ])
+
+/** What a tool does right now. */
+export function activeToolLabel(tool: string, target: string | undefined, t: Translator): string {
+  if (tool === 'ui_tree') return t('chat.readingWindow')
+  const spaced = target ? ` ${target}` : ''
+  const key = activeToolKeys.get(tool)
+  return key ? t(key, { target: spaced }) : t('tool.executing', { action: toolDisplayName(tool, t), target: spaced })
+}

@@ -2,6 +2,7 @@ import { UiNavigationSchema, type UiNavigation } from '#contract/app/navigation.
 import type { BrainControl } from '#contract/brain/control.ts'
 import { BrainReportSchema } from '#contract/brain/report.ts'
 import { RoutineControlSchema, type BackgroundState, type RoutineControl } from '#contract/routines/power.ts'
+import type { LiveActivityItem } from '#contract/runtime/liveActivity.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 import type { BrainStatus, TerminalStartupReason } from '#contract/wire/status.ts'
@@ -51,6 +52,7 @@ class SupervisedBrain implements BrainHost {
   #prelaunched: PrelaunchedBrain | undefined
   #state: BrainStatus = 'starting'
   #activeRuns = 0
+  #liveActivity: readonly LiveActivityItem[] = []
   #stopped = false
   /** The database is newer than this application, so that no launch can succeed. */
   #hopeless = false
@@ -158,6 +160,7 @@ class SupervisedBrain implements BrainHost {
     this.#state = state
     this.#options.onActiveRuns?.(state === 'ready' ? this.#activeRuns : 0)
     if (state === 'ready') this.#options.onInbox?.()
+    this.#options.onLiveActivity?.(state === 'ready' ? this.#liveActivity : [])
     this.#options.onStatus?.(state, reason)
   }
 
@@ -182,9 +185,14 @@ class SupervisedBrain implements BrainHost {
     const caller = { epoch, ended: use.signal, onBusyChange: (busy: boolean) => watchdog.setBusy(busy) }
     const ports = openLaunchPorts(shell, business, (port) => registerHostRpc(port, this.#host, caller))
     this.#activeRuns = 0
+    this.#liveActivity = []
     ports.mainPeer.on('runtime.activeRuns', ({ count }) => {
       this.#activeRuns = count
       if (this.#ready?.epoch === epoch) this.#options.onActiveRuns?.(count)
+    })
+    ports.mainPeer.on('runtime.liveActivity', ({ items }) => {
+      this.#liveActivity = items
+      if (this.#ready?.epoch === epoch) this.#options.onLiveActivity?.(items)
     })
     ports.mainPeer.on('inbox.changed', () => this.#options.onInbox?.())
     const launch: Launch = { epoch, child, ports, watchdog, use, forkedAt, startedAt: new Date().toISOString() }

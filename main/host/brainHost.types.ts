@@ -1,5 +1,6 @@
 import type { UiNavigation } from '#contract/app/navigation.ts'
 import type { BackgroundState, RoutineControl } from '#contract/routines/power.ts'
+import type { LiveActivityItem } from '#contract/runtime/liveActivity.ts'
 import type { Settings } from '#contract/settings/settings.ts'
 import type { BackgroundPreferences } from '#contract/wire/preferences.ts'
 import type { BrainStatus, TerminalStartupReason } from '#contract/wire/status.ts'
@@ -34,6 +35,8 @@ export interface BrainHostOptions extends HostSurroundings {
   readonly onInbox?: () => void
   /** How many runs go on; none while no brain is ready. */
   readonly onActiveRuns?: (count: number) => void
+  /** What the Bots do; nothing while no brain is ready. */
+  readonly onLiveActivity?: (items: readonly LiveActivityItem[]) => void
 }
 
 /** The owner's hold on its brain, from its first launch until `stop`. */

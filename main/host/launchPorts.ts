@@ -15,6 +15,7 @@ const ownerEvents = {
   'bots.changed': Events['bots.changed'],
   'inbox.changed': Events['inbox.changed'],
   'runtime.activeRuns': Events['runtime.activeRuns'],
+  'runtime.liveActivity': Events['runtime.liveActivity'],
 } as const
 
 export type MainPeer = Peer<typeof Methods, typeof ownerEvents>

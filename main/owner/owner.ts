@@ -14,6 +14,8 @@ import { GUI_LAUNCH_FLAG, launcherPid } from '../startup/ownerProcess.ts'
 import type { DescriptorReservation } from '../startup/reservation.ts'
 import type { StartupTiming } from '../startup/startupTiming.ts'
 import { BrainCycle } from './brainCycle.ts'
+import { createIslandWindow } from './island/islandWindow.ts'
+import { LiveIsland } from './island/liveIsland.ts'
 import { openKeyring } from './keyring/keyring.ts'
 import { createLoginManager } from './login/createLoginManager.ts'
 import { createBackgroundOwnerLifecycle } from './orderedStop.ts'
@@ -59,6 +61,7 @@ class BackgroundOwner implements ControlledOwner {
   readonly clients: OwnerClients
   readonly server: BackgroundServer
   readonly desktop: OwnerDesktop
+  readonly island: LiveIsland
   readonly routines: RoutineHost
   readonly cycle: BrainCycle
   readonly providerImport: ProviderImportReview
@@ -111,6 +114,7 @@ class BackgroundOwner implements ControlledOwner {
       drain: () => this.cycle.desktopClient(false),
       stop: (reason) => this.#stop(reason),
       changed: () => this.desktop.refresh(),
+      focusChanged: () => this.island.refresh(),
     })
 
     const keyring = openKeyring({
@@ -145,6 +149,14 @@ class BackgroundOwner implements ControlledOwner {
       },
       quit: () => void this.#stop('tray_quit').catch(() => {}),
     })
+    this.island = new LiveIsland({
+      platform,
+      env,
+      logger,
+      inForeground: () => this.clients.inForeground,
+      open: (target) => this.desktop.navigate(target),
+      createWindow: (open) => createIslandWindow({ ...options, open }),
+    })
     this.providerImport = new ProviderImportReview({ open: () => this.desktop.open(), logger })
     this.routines = new RoutineHost({
       platform,
@@ -170,6 +182,7 @@ class BackgroundOwner implements ControlledOwner {
         onSettings: (settings) => this.#onSettings(settings),
         onInbox: () => this.desktop.refreshInbox(),
         onActiveRuns: (count) => this.desktop.updateActiveRuns(count),
+        onLiveActivity: (items) => this.island.activity(items),
       },
       connected: () => this.clients.attached > 0,
       preferences: (preferences) => this.state.update({ preferences }),
@@ -180,6 +193,7 @@ class BackgroundOwner implements ControlledOwner {
     this.#lifecycle.own(() => this.server.close())
     this.#lifecycle.own(() => this.routines.stop())
     this.#lifecycle.own(() => this.desktop.dispose())
+    this.#lifecycle.own(() => this.island.dispose())
   }
 
   async start(): Promise<void> {
@@ -234,6 +248,7 @@ class BackgroundOwner implements ControlledOwner {
   #onSettings(settings: Settings): void {
     if (this.signal.aborted) return
     this.desktop.applySettings(settings)
+    this.island.settings(settings, this.desktop.language)
     this.#runLoginPolicy()
     this.server.broadcast({ kind: 'settings', settings })
   }

@@ -18,6 +18,8 @@ export interface OwnerClientsOptions {
   stop: (reason: 'gui_exit' | 'startup_no_client') => Promise<void>
   /** A window has come, or has gone for good. */
   changed: () => void
+  /** The person has come to a window, or left it. */
+  focusChanged: () => void
 }
 
 const GUI_GRACE_MS = 180_000
@@ -84,10 +86,13 @@ export class OwnerClients {
 
   focus(id: string): void {
     this.#focused = id
+    this.#options.focusChanged()
   }
 
   blur(id: string): void {
-    if (this.#focused === id) this.#focused = undefined
+    if (this.#focused !== id) return
+    this.#focused = undefined
+    this.#options.focusChanged()
   }
 
   dispose(): void {

@@ -93,7 +93,7 @@ export class OwnerDesktop {
   /** To be called when the owner's state has changed, or a window has come or gone. */
   refresh(): void {
     if (this.#closed) return
-    const language = this.#language
+    const language = this.language
     const visible = shouldShowOwnerTray(this.#options.attached(), this.settings)
     if (!visible || this.#shown?.language !== language) this.#hide()
     if (!visible) return
@@ -105,11 +105,11 @@ export class OwnerDesktop {
   noticeKeyring(raised: boolean): void {
     this.#keyringNotice = raised
     this.#shown?.tray.updateKeyringNotice(raised)
-    if (raised && !this.#toldOfKeyring) this.#toldOfKeyring = notifyKeyringRestart(this.#options.shell.notifications, this.#language)
+    if (raised && !this.#toldOfKeyring) this.#toldOfKeyring = notifyKeyringRestart(this.#options.shell.notifications, this.language)
   }
 
   notifyLoginDefault(): void {
-    notifyLoginDefault(this.#options.shell.notifications, this.#language)
+    notifyLoginDefault(this.#options.shell.notifications, this.language)
   }
 
   dispose(): void {
@@ -117,7 +117,7 @@ export class OwnerDesktop {
     this.#hide()
   }
 
-  get #language(): Language {
+  get language(): Language {
     return resolveLanguage(this.settings?.language ?? 'system', this.#options.shell.app.locale)
   }
 

@@ -27,6 +27,9 @@ export class UpdateProxy {
   tell(): void {
     const { gui, attached, logger } = this.#options
     if (this.#url === undefined || !attached()) return
-    gui('gui.updates.proxy', { url: this.#url }).catch(() => logger.warn({ module: 'updates', event: 'proxy_sync_unavailable' }))
+    gui('gui.updates.proxy', { url: this.#url }).catch(() => {
+      // Who has gone meanwhile needs it no more.
+      if (attached()) logger.warn({ module: 'updates', event: 'proxy_sync_unavailable' })
+    })
   }
 }

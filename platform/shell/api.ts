@@ -16,6 +16,8 @@ export interface Shell {
   createWindow(options: WindowOptions): ShellWindow
   /** For work that needs a page and nobody to see it. */
   createHiddenWindow(options: WindowOptions): ShellWindow
+  /** Fails where the desktop has no such windows. */
+  createOverlay(options: OverlayOptions): Promise<ShellOverlay>
   createTray(): ShellTray
   setMenu(menu: readonly MenuItem[]): void
   /** A connected pair of ports. Messages wait until `start`. */
@@ -90,6 +92,21 @@ export interface WindowOptions {
   bridge: BridgeScripts
   /** The folder that the window's address serves. */
   pages: string
+}
+
+export interface OverlayOptions extends Omit<WindowOptions, 'x' | 'y' | 'minWidth' | 'minHeight' | 'titleOverlay'> {
+  /** Between it and the upper edge of the screen. */
+  gap: number
+  /** Of its corners. */
+  radius: number
+}
+
+/** A window at the top of the screen, above all others. It never takes the keyboard, and is hidden at first. */
+export interface ShellOverlay {
+  readonly window: Pick<ShellWindow, 'load' | 'on' | 'send' | 'destroy' | 'destroyed' | 'onClosed' | 'onPageGone'>
+  /** Shows so much of the page, from the middle of its upper edge. */
+  show(size: { width: number; height: number }): void
+  hide(): void
 }
 
 export interface BridgeScripts {

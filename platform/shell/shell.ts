@@ -16,6 +16,7 @@ import { Theme } from './desktop/theme.ts'
 import { createTray } from './desktop/tray.ts'
 import { createChannel } from './ports/port.ts'
 import { HiddenWindows } from './window/hiddenWindows.ts'
+import { createOverlay } from './window/overlay.ts'
 import { Window, type WindowHost } from './window/window.ts'
 
 export interface ShellOptions extends AppOptions {
@@ -31,6 +32,8 @@ export interface RunningShell extends Shell {
 /** Starts nothing by itself: Chromium comes with the first window and goes with the last. */
 export function createShell(options: ShellOptions): RunningShell {
   const windows = new Set<Window>()
+  /** None of these keeps the application going. */
+  const overlays = new Set<Window>()
   const headless = options.headless ?? lacksDisplay(process.env)
   const origin = `https://${options.name.toLowerCase().replaceAll(/[^a-z0-9]+/g, '-')}.app`
   const chromium = new Chromium(() => ({ profile: join(app.dataFolder, 'chromium'), headless, origin }))
@@ -40,7 +43,10 @@ export function createShell(options: ShellOptions): RunningShell {
       for (const window of windows) window.close()
       return windows.size === 0
     },
-    dispose: () => Promise.all([chromium.close(), hidden.dispose()]),
+    dispose() {
+      for (const window of overlays) window.destroy()
+      return Promise.all([chromium.close(), hidden.dispose()])
+    },
   })
   const surroundings = new Surroundings(() => app.dataFolder)
   const theme = new Theme(surroundings)
@@ -85,7 +91,20 @@ export function createShell(options: ShellOptions): RunningShell {
       return window
     },
     createHiddenWindow: (windowOptions) => hidden.create(windowOptions),
+    async createOverlay(overlayOptions) {
+      const overlay = await createOverlay(overlayOptions, {
+        profile: join(app.dataFolder, 'chromium-overlay'),
+        env: process.env,
+        origin,
+        theme,
+        surroundings,
+        onDestroyed: (window) => overlays.delete(window),
+      })
+      overlays.add(overlay.window)
+      return overlay
+    },
     async dispose() {
+      for (const window of overlays) window.destroy()
       for (const window of windows) window.destroy()
       await Promise.all([chromium.close(), hidden.dispose()])
     },

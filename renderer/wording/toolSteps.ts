@@ -1,7 +1,7 @@
 import type { ApprovalStatus, PolicyStep } from '#contract/approvals/policy.ts'
 import { hasText, type TextKey } from '#contract/text/dictionary.ts'
 import type { Translator } from '#contract/text/translator.ts'
-import { activeToolKeys, toolDisplayName, toolNameKey } from '#contract/tools/names.ts'
+import { toolNameKey } from '#contract/tools/names.ts'
 import { PLAN_READ_ONLY } from '#contract/tools/refusal.ts'
 import type { ToolCallRecord, ToolStatus } from '#contract/tools/toolCall.ts'
 
@@ -36,14 +36,6 @@ const TELLING: ReadonlySet<string> = new Set([
 export function toolSummaryLabel({ tool, summary, status }: Pick<WordedStep, 'tool' | 'summary' | 'status'>): string | undefined {
   if (tool === 'read_file') return SKILL_USE.test(summary) ? summary : undefined
   return TELLING.has(tool) && status === 'done' && summary ? summary : undefined
-}
-
-/** What a tool does right now. */
-export function activeToolLabel(tool: string, target: string | undefined, t: Translator): string {
-  if (tool === 'ui_tree') return t('chat.readingWindow')
-  const spaced = target ? ` ${target}` : ''
-  const key = activeToolKeys.get(tool)
-  return key ? t(key, { target: spaced }) : t('tool.executing', { action: toolDisplayName(tool, t), target: spaced })
 }
 
 /** How a step ended when it didn't simply do its work. A command that found nothing has done it. */

@@ -14,6 +14,7 @@ export interface RunOptions {
   headless: boolean
   /** The made-up address of the application's pages. It is stable, so that their local storage is. */
   origin: string
+  switches?: readonly string[]
 }
 
 export interface PageOptions {
@@ -73,7 +74,7 @@ export class ChromiumRun {
       headless: options.headless,
       page: EMPTY_PAGE,
       openPort: process.env['VESKBOT_DEVTOOLS'] === '1',
-      switches: placement(first),
+      switches: [...placement(first), ...(options.switches ?? [])],
     })
     return new ChromiumRun(options, executable, running, first.content)
   }

@@ -15,8 +15,9 @@ export interface TestShell {
 }
 
 /** A shell with a folder of its own and windows that are not shown. */
-export function createTestShell(): TestShell {
+export function createTestShell(html = ''): TestShell {
   const folder = mkdtempSync(join(tmpdir(), 'shell-'))
+  writeFileSync(join(folder, 'index.html'), html)
   const shell = createShell({ name: 'Fixture', version: '1', packaged: false, executable: process.execPath, headless: true })
   shell.app.setDataFolder(folder)
   // Else the last window would take the test's process with it.

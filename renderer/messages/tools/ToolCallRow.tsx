@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react'
 
-import { toolDisplayName } from '#contract/tools/names.ts'
+import { activeToolLabel, toolDisplayName } from '#contract/tools/names.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
 import { Icon } from '../../kit/Icon.tsx'
@@ -8,7 +8,7 @@ import { nameWhenCut } from '../../kit/nameWhenCut.ts'
 import { useT } from '../../kit/texts.ts'
 import { FileName } from '../../markdown/FileName.tsx'
 import { displayToolTarget } from '../../wording/toolPaths.ts'
-import { activeToolLabel, isPlanReadOnly, toolDenialReason, toolStatusKey, toolSummaryLabel } from '../../wording/toolSteps.ts'
+import { isPlanReadOnly, toolDenialReason, toolStatusKey, toolSummaryLabel } from '../../wording/toolSteps.ts'
 import { RunLogButton } from '../log/RunLogViewer.tsx'
 import { SandboxBlockLine } from '../notices/SandboxBlockLine.tsx'
 import type { AgentWarning } from '../notices/stepNotices.ts'
