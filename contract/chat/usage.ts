@@ -1,3 +1,5 @@
+import * as z from 'zod'
+
 import { IdSchema } from '../common/id.ts'
 import type { AgentErrorCode } from '../runs/errorCode.ts'
 import type { Message } from './message.ts'
@@ -27,6 +29,13 @@ export function replyProgressStart(message: Pick<Message, 'content' | 'usage' | 
   const start = recordedFact(message, 'progressTextStart')
   return typeof start === 'number' && Number.isSafeInteger(start) && start > 0 && start < text.length ? start : 0
 }
+
+const ProviderFailureSchema = z.object({ status: z.int().optional(), detail: z.string().optional() })
+export type ProviderFailure = z.infer<typeof ProviderFailureSchema>
+
+/** What the model's provider said when a reply failed. */
+export const messageProviderFailure = (message: Pick<Message, 'usage'>): ProviderFailure | undefined =>
+  ProviderFailureSchema.safeParse(recordedFact(message, 'providerFailure')).data
 
 /** The failure that a message shows. */
 export function messageFailureCode(message: Facts & Pick<Message, 'errorCode'>): AgentErrorCode | undefined {

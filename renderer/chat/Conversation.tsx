@@ -17,6 +17,7 @@ import { StarterCards } from './StarterCards.tsx'
 import { Timeline } from './timeline/Timeline.tsx'
 import { useMessageFocus } from './timeline/useMessageFocus.ts'
 import { Unreadable } from './Unreadable.tsx'
+import { useStarters } from './useStarters.ts'
 
 export interface ConversationProps {
   bot: Bot
@@ -29,7 +30,7 @@ export interface ConversationProps {
 /** What was said so far, or what stands in its place. */
 export function Conversation({ bot, chat: { source, controller }, live, onSuggest }: ConversationProps) {
   const t = useT()
-  const { messages, runId, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
+  const { messages, runId, topic, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
   const scroller = useRef<HTMLDivElement>(null)
   const readMore = useCallback(() => void controller?.loadMore(), [controller])
   const { highlight, notice } = useMessageFocus(controller, scroller)
@@ -52,6 +53,8 @@ export function Conversation({ bot, chat: { source, controller }, live, onSugges
   if (!historyReady) return <div className={styles['space']} />
   if (messages.length === 0) return <Greeting bot={bot} onSuggest={onSuggest} />
   const beginning = complete ? 'complete' : loadingMore ? 'reading' : historyError ? 'failed' : 'more'
+  // Only the Bot has said something so far.
+  const isUnanswered = complete && topic !== null && runId === undefined && !messages.some(({ role }) => role === 'user')
   return (
     <StillAvatars value>
       {notice && <p role="status" className={styles['notice']}>{t(`chat.focus.${notice}`)}</p>}
@@ -68,15 +71,22 @@ export function Conversation({ bot, chat: { source, controller }, live, onSugges
           highlight={highlight}
         />
       </NoticesContext>
+      {isUnanswered && <Starters bot={bot} onSuggest={onSuggest} />}
     </StillAvatars>
   )
+}
+
+function Starters({ bot, onSuggest }: Pick<ConversationProps, 'bot' | 'onSuggest'>) {
+  const items = useStarters(bot)
+  return items.length > 0 && <div className={styles['starters']}><StarterCards items={items} onPick={onSuggest} /></div>
 }
 
 const suggestions = ['suggestion.plan', 'suggestion.write', 'suggestion.learn', 'suggestion.brainstorm'] as const
 
 function Greeting({ bot, onSuggest }: Pick<ConversationProps, 'bot' | 'onSuggest'>) {
   const t = useT()
-  const items = bot.quickPrompts?.length ? bot.quickPrompts : suggestions.map((key) => t(key))
+  const starters = useStarters(bot)
+  const items = starters.length > 0 ? starters : suggestions.map((key) => t(key))
   return (
     <div className={styles['greeting']}>
       <BotAvatar bot={bot} size={72} />

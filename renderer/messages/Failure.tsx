@@ -1,3 +1,4 @@
+import { messageProviderFailure } from '#contract/chat/usage.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 
 import { useNavigation } from '../base/navigation.ts'
@@ -19,6 +20,8 @@ export function Failure({ message, retry, code }: ShownMessage & { code: AgentEr
   const { busy, readOnly } = useMessageState()
   const { openAudit } = useNavigation()
   const { errorCode } = message
+  const { status, detail } = messageProviderFailure(message) ?? {}
+  const response = [status && `HTTP ${status}`, detail].filter(Boolean).join(' · ')
   const canRetry = retry !== undefined && (retry.text !== '' || retry.attachmentIds.length > 0)
   return (
     <div role="alert" className={styles['failure']}>
@@ -26,6 +29,7 @@ export function Failure({ message, retry, code }: ShownMessage & { code: AgentEr
         <Icon name="warning" size={16} />
         <span>{runErrorText(code, t)}</span>
       </p>
+      {response && <p className={styles['note']}>{t('chat.providerFailure', { response })}</p>}
       {!canRetry && !scene.groupId && code !== 'output_limit' && <p className={styles['note']}>{t('chat.retryNeedsHistory')}</p>}
       {!readOnly && (
         <div className={styles['actions']}>

@@ -14,12 +14,18 @@ export const section = {
   'yolo.skips': ['不再询问', 'Goes ahead without asking'],
   'yolo.filesAndCommands': ['在工作文件夹中改动文件和运行命令', 'Changing files and running commands in the working folders'],
   'yolo.filesOnly': ['在工作文件夹中改动文件', 'Changing files in the working folders'],
+  'yolo.filesAndCommands.windows': ['在工作文件夹中改动文件，直接运行命令', 'Changing files in the working folders, and running commands directly'],
   'yolo.skipsList': ['打开公开的网页\n读取消息，把工作交给其他助手', 'Opening public web pages\nReading messages, and handing work to other agents'],
   'yolo.keeps': ['仍然会问你', 'Still asks you'],
   'yolo.keepsList': [
     '发送、发布或付款\n读取或改动工作文件夹以外的内容\n有危险的命令\n更改设置和权限',
     'Sending, publishing or paying\nReading or changing anything outside of the working folders\nDangerous commands\nChanging settings and permissions',
   ],
+  'yolo.keepsList.windows': [
+    '发送、发布或付款\n用命令以外的方式读取或改动工作文件夹以外的内容\n有危险的命令\n更改设置和权限',
+    'Sending, publishing or paying\nReading or changing anything outside of the working folders, except by a command\nDangerous commands\nChanging settings and permissions',
+  ],
+  'yolo.windowsWithoutConsent': ['Windows 上的命令仍会逐一询问你。', 'Each command on Windows is still asked about.'],
   'yolo.unisolated': ['这台电脑上的命令没有隔离，因此仍会逐一询问。', 'Commands aren’t isolated on this computer, so each one is still asked about.'],
   'yolo.windowsAcknowledge': ['也允许直接运行命令。', 'Let commands run directly, too.'],
   'yolo.windowsDisclosure': [

@@ -145,7 +145,11 @@ class ChatOutlet implements Outlet {
     this.#stopSaving()
     const { store } = this.#brain
     const isDone = end.status === 'done'
-    const facts = { ...this.#facts(end.stopReason), runModel: { ...end.model }, ...(isDone && end.tokens && { tokens: { ...end.tokens } }) }
+    const facts = {
+      ...this.#facts(end.stopReason),
+      runModel: { ...end.model },
+      ...(isDone ? end.tokens && { tokens: { ...end.tokens } } : end.provider && { providerFailure: { ...end.provider } }),
+    }
     const message = store.messages.record(this.messageId, facts, { content: this.#text, ...(isDone && { status: 'done' }) })
     this.#usage = message?.usage
     // A task's own topic is nobody's news.

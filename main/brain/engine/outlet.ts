@@ -1,4 +1,5 @@
 import type { Message } from '#contract/chat/message.ts'
+import type { ProviderFailure } from '#contract/chat/usage.ts'
 import type { ToolCallEvents } from '#contract/tools/events.ts'
 import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import type { ModelPreference } from '#contract/providers/modelReference.ts'
@@ -9,7 +10,7 @@ import type { Doing } from './doing.ts'
 
 export type RunEnd = { readonly stopReason: string; readonly model: ModelPreference } & (
   | { readonly status: 'done'; readonly tokens?: TokenUsage }
-  | { readonly status: 'error' | 'aborted'; readonly code: AgentErrorCode }
+  | { readonly status: 'error' | 'aborted'; readonly code: AgentErrorCode; readonly provider?: ProviderFailure | undefined }
 )
 
 type ToolEvent = z.input<(typeof ToolCallEvents)['chat.tool']>

@@ -14,6 +14,7 @@ import { Additions } from './additions.ts'
 import { agentErrorCode } from './agentError.ts'
 import type { Doing } from './doing.ts'
 import type { Outlet, RunEnd } from './outlet.ts'
+import { providerFailure } from './providerFailure.ts'
 import type { RunRequest } from './runContext.ts'
 import type { ModelChoice } from './runModel.ts'
 import { sessionFile, type Sessions } from './sessions.ts'
@@ -170,7 +171,7 @@ export class Run {
       if (reason instanceof Finished) return await this.#end({ status: 'done', stopReason: reason.stopReason })
       if (signal.aborted) return this.#end({ status: 'aborted', code: 'aborted' })
       this.#report(error)
-      await this.#end({ status: 'error', code: this.#log(error) })
+      await this.#end({ status: 'error', code: this.#log(error), provider: providerFailure(error, this.#brain.redactor) })
     }
   }
 

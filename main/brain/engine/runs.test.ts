@@ -244,7 +244,7 @@ test('a provider\'s refusal ends the run with its reason, and the model counts a
   const failed = brain.next('chat.error')
   await send('Hello')
   expect(await failed).toMatchObject({ code: 'auth_failed' })
-  expect(await history()).toMatchObject([{}, { status: 'error', errorCode: 'auth_failed' }])
+  expect(await history()).toMatchObject([{}, { status: 'error', errorCode: 'auth_failed', usage: { providerFailure: { status: 401, detail: 'No' } } }])
   const { defaultModel } = await brain.client.call('settings.get')
   if (!defaultModel) throw new Error('No model')
   const health = () => brain.client.call('models.health', { models: [{ provider: defaultModel.provider, id: defaultModel.id }] })

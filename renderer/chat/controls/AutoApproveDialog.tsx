@@ -38,7 +38,8 @@ export function AutoApproveDialog({ conversationId, isGroup, close, enable }: Au
   }, [peer, conversationId])
 
   const { isWindows, isConsented, needsConsent } = consentOf(known)
-  const runsCommands = known?.isolation.available || isConsented || (needsConsent && isAcknowledged)
+  const runsDirectly = isConsented || (needsConsent && isAcknowledged)
+  const covered = runsDirectly ? 'yolo.filesAndCommands.windows' : known?.isolation.available ? 'yolo.filesAndCommands' : 'yolo.filesOnly'
 
   /** What is confirmed has to be what was read: the folder or the computer's protection may have changed meanwhile. */
   const confirm = async (signal: AbortSignal): Promise<void> => {
@@ -79,11 +80,13 @@ export function AutoApproveDialog({ conversationId, isGroup, close, enable }: Au
         <div className={styles['scope']}>
           <p>{t('yolo.confirmIntro')}</p>
           {isGroup && <p>{t('yolo.confirmGroup')}</p>}
-          <Points tone="ok" title={t('yolo.skips')} text={`${t(runsCommands ? 'yolo.filesAndCommands' : 'yolo.filesOnly')}\n${t('yolo.skipsList')}`} />
-          <Points tone="danger" title={t('yolo.keeps')} text={t('yolo.keepsList')} />
+          <Points tone="ok" title={t('yolo.skips')} text={`${t(covered)}\n${t('yolo.skipsList')}`} />
+          <Points tone="danger" title={t('yolo.keeps')} text={t(runsDirectly ? 'yolo.keepsList.windows' : 'yolo.keepsList')} />
           {!known.isolation.available && !isWindows && (
             <p role="alert" className={styles['risk']}>{t('yolo.unisolated')} {isolationReasonText(known.isolation.reason, t)}</p>
           )}
+          {isConsented && <p className={styles['risk']}>{t('yolo.windowsDisclosure')}</p>}
+          {isWindows && !runsDirectly && <p>{t('yolo.windowsWithoutConsent')}</p>}
           {needsConsent && (
             <label className={styles['consent']}>
               <input type="checkbox" checked={isAcknowledged} disabled={busy} onChange={({ target }) => setAcknowledged(target.checked)} />

@@ -25,11 +25,16 @@ export function useAutoApproval(conversationId: string | undefined): AutoApprova
     return () => reading.abort()
   }, [peer, conversationId, revision])
 
+  const readAgain = (): void => setRevision((now) => now + 1)
   useRpcEvent('conversations.yolo.changed', (change) => {
     if (change.conversationId !== conversationId) return
     if (state) hold({ ...state, ...change })
-    else setRevision((now) => now + 1)
+    else readAgain()
   })
+
+  // Where commands run decides how far it reaches.
+  useRpcEvent('changes.changed', ({ reason, topicId }) => reason === 'folder' && topicId === conversationId && readAgain())
+  useRpcEvent('devices.changed', readAgain)
 
   const set = useCallback<AutoApproval['set']>(
     async (enabled, signal, acknowledged = false) => {
