@@ -2,7 +2,7 @@ import { useContext, useEffect, useState } from 'react'
 
 import type { ExternalImageFailure } from '#contract/chat/externalImages.ts'
 
-import { useRpc } from '../base/rpc.ts'
+import { useRpc, useRpcEvent } from '../base/rpc.ts'
 import { waitRpc } from '../base/waitRpc.ts'
 import { useAction } from '../common/useAction.ts'
 import { Button } from '../kit/Button.tsx'
@@ -27,6 +27,7 @@ export function ExternalImage({ src, alt }: { src: string; alt: string }) {
   const [allowed, setAllowed] = useState<boolean>()
   const [picture, setPicture] = useState<string>()
   const [failure, setFailure] = useState<ExternalImageFailure>()
+  const [revision, setRevision] = useState(0)
   const url = imageUrl(src)
   const canAsk = url !== undefined
 
@@ -39,7 +40,13 @@ export function ExternalImage({ src, alt }: { src: string; alt: string }) {
       () => !lifetime.signal.aborted && setAllowed(false),
     )
     return () => lifetime.abort()
-  }, [peer, source, src, canAsk])
+  }, [peer, source, src, canAsk, revision])
+  useRpcEvent('permissions.changed', ({ botId }) => {
+    if (botId && botId !== source?.botId) return
+    setPicture(undefined)
+    setAllowed(undefined)
+    setRevision((now) => now + 1)
+  })
 
   const load = (): Promise<void> =>
     run(async (signal) => {

@@ -54,8 +54,10 @@ test('what a Bot did folds into one line, and each step opens by keyboard down t
 })
 
 test('a reply that failed can be tried again with what was asked', async () => {
-  await show({ message: { ...reply, content: '', status: 'error', errorCode: 'network' }, retry: { text: 'Hello', attachmentIds: [id] } })
+  await show({ message: { ...reply, content: '', status: 'error', errorCode: 'network', usage: { providerFailure: { status: 502, detail: 'Bad gateway' } } }, retry: { text: 'Hello', attachmentIds: [id] } })
   await expect.element(page.getByRole('alert')).toHaveTextContent('could not be reached')
+  await page.getByText('Technical details').click()
+  await expect.element(page.getByText('HTTP 502 · Bad gateway')).toBeVisible()
   await page.getByRole('button', { name: 'Try again' }).click()
   expect(scene.retry).toHaveBeenCalledWith('Hello', [id])
 })

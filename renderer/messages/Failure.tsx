@@ -4,6 +4,7 @@ import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import { useNavigation } from '../base/navigation.ts'
 import { runErrorText } from '../common/failureText.ts'
 import { Button } from '../kit/Button.tsx'
+import { Disclosure } from '../kit/Disclosure.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './Failure.module.css'
@@ -29,7 +30,7 @@ export function Failure({ message, retry, code }: ShownMessage & { code: AgentEr
         <Icon name="warning" size={16} />
         <span>{runErrorText(code, t)}</span>
       </p>
-      {response && <p className={styles['note']}>{t('chat.providerFailure', { response })}</p>}
+      {response && <div className={styles['note']}><Disclosure title={t('chat.technicalDetails')}>{response}</Disclosure></div>}
       {!canRetry && !scene.groupId && code !== 'output_limit' && <p className={styles['note']}>{t('chat.retryNeedsHistory')}</p>}
       {!readOnly && (
         <div className={styles['actions']}>

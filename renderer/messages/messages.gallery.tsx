@@ -163,6 +163,6 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
     { message: asking, activity: { tools: [live(asking.id, 'run_command', 'git push', 'pending')], approvals: [request(asking.id, say)] } },
     { message: thinking },
     { message: message('assistant', say('这是一半的回复', 'This is half of an ans'), { status: 'aborted' }) },
-    { message: message('assistant', '', { status: 'error', errorCode: 'auth_failed' }), retry: { text: 'again', attachmentIds: [] } },
+    { message: message('assistant', '', { status: 'error', errorCode: 'auth_failed', usage: { providerFailure: { status: 401, detail: 'Incorrect API key provided' } } }), retry: { text: 'again', attachmentIds: [] } },
   ]
 }

@@ -18,7 +18,7 @@ export const section = {
   'chat.goToSettings': ['选择模型', 'Choose a model'],
   'chat.openWorkplace': ['选择工作文件夹', 'Choose the working folder'],
   'chat.retryNeedsHistory': ['向上滚动以加载你的问题，然后就可以重试。', 'Scroll up to load your question, then you can try again.'],
-  'chat.providerFailure': ['技术细节：{response}', 'Technical details: {response}'],
+  'chat.technicalDetails': ['技术细节', 'Technical details'],
   'attachments.list': ['附件', 'Attachments'],
   'attachments.open': ['打开{name}', 'Open {name}'],
   'attachments.openFailed': ['无法打开这个文件。', 'The file could not be opened.'],

@@ -5,6 +5,7 @@ import type { Topic } from '#contract/topics/methods.ts'
 
 import { useWorkspace } from '../../base/workspace.ts'
 import { topicWork, type WorkState } from '../../base/workState.ts'
+import { displayTopicTitle } from '../../common/displayTopicTitle.ts'
 import { listTime, messageDateTime } from '../../common/timeLabels.ts'
 import { Icon } from '../../kit/Icon.tsx'
 import { StatusDot } from '../../kit/StatusDot.tsx'
@@ -32,11 +33,13 @@ const states = {
 } as const satisfies Record<WorkState, TextKey>
 
 export function TopicRow({ topic, actions }: { topic: Topic; actions: TopicRowActions }) {
-  const { id, updatedAt } = topic
+  const { id, updatedAt, workplaceFolderId: folderId, workplaceFolderName: folderName } = topic
   const { current, archived, editing, busy, open, edit, archive, restore } = actions
   const { language, t } = useTexts()
   const state = useWorkspace((workspace) => topicWork(workspace, id))
-  const title = topic.title || t('workspace.untitled')
+  const title = topic.title ? displayTopicTitle(topic.title, t('messages.forwardedTitle')) : t('workspace.untitled')
+  // The Bot's own folder goes without saying.
+  const folder = folderId && folderId !== 'home' ? (folderName ?? t('topicWorkplace.missing')) : undefined
   if (editing === id) return <TitleField title={topic.title ?? ''} actions={actions} id={id} />
   const at = new Date(updatedAt)
   return (
@@ -56,6 +59,7 @@ export function TopicRow({ topic, actions }: { topic: Topic; actions: TopicRowAc
       >
         {state && <StatusDot role="img" aria-hidden={false} aria-label={t(states[state])} title={t(states[state])} state={state} />}
         <span>{title}</span>
+        {folder && <small title={folder}>{folder}</small>}
         <time dateTime={updatedAt} title={messageDateTime(at, language)}>{listTime(at, language)}</time>
       </button>
       <span className={styles['actions']}>

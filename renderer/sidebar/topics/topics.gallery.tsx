@@ -28,7 +28,8 @@ export function TopicList() {
     const now = Date.now()
     const topics = Array.from({ length: 5000 }, (_, index): Topic => {
       const at = new Date(now - index * index * 1_200_000).toISOString()
-      return { id: idOf(index), kind: 'dm', botId, title: `${titles[index % titles.length]}${index < 4 ? '' : ` ${index}`}`, veskSessionFile: null, createdAt: at, updatedAt: at }
+      const folder = index % 3 === 1 && { workplaceFolderId: idOf(1), workplaceFolderName: say('家庭账本', 'Household') }
+      return { ...folder, id: idOf(index), kind: 'dm', botId, title: `${titles[index % titles.length]}${index < 4 ? '' : ` ${index}`}`, veskSessionFile: null, createdAt: at, updatedAt: at }
     })
     const [peer, brain] = connectedPeers(Methods, Events)
     brain.handle('topics.list', ({ before, limit, query = '', archived }) => {

@@ -13,6 +13,10 @@ export const methods = defineMethods((brain) => {
     throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_topic')
   }
   const shown = (topic: Conversation, currentId: string | undefined) => ({ ...topic, ...(topic.id === currentId && { isCurrent: true }) })
+  const folderNames = (botId: string, topics: readonly Conversation[]): Map<string, string> => {
+    const ids = new Set(topics.flatMap(({ workplaceFolderId: id }) => (id && id !== 'home' ? [id] : [])))
+    return new Map(ids.size > 0 ? store.workingFolders.list(botId, [...ids]).map(({ id, name }) => [id, name]) : [])
+  }
   const changed = (botId: string, topicId: string) => {
     brain.emit('sidebar.topicsChanged', { conversationKey: `dm:${botId}` })
     return shown(topicOf({ botId, topicId }), store.topics.currentDmIfPresent(botId)?.id)
@@ -21,7 +25,11 @@ export const methods = defineMethods((brain) => {
     'topics.list': ({ currentOnly, ...query }) => {
       const current = store.topics.currentDmIfPresent(query.botId)
       const topics = currentOnly ? (current ? [current] : []) : listTopics(store, query)
-      return topics.map((topic) => shown(topic, current?.id))
+      const names = folderNames(query.botId, topics)
+      return topics.map((topic) => {
+        const workplaceFolderName = names.get(topic.workplaceFolderId ?? '')
+        return { ...shown(topic, current?.id), ...(workplaceFolderName !== undefined && { workplaceFolderName }) }
+      })
     },
     'topics.create': ({ botId }) => {
       const { id } = store.database.transaction(() => {

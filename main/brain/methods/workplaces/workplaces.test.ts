@@ -32,6 +32,7 @@ test('a topic works in the folders that the person chose for it, and the next on
   const chosen = await client.call('topics.workplace.update', { botId, topicId, selection: { primary: work, readonly: [notes] } })
   expect(chosen).toMatchObject({ folderId: work, revision: 1, busy: false, readonly: [notes], workplace: { currentId: work } })
   expect(chosen.workplace.folders).toMatchObject([{ name: 'work', role: 'primary' }, { name: 'notes', role: 'readonly' }])
+  expect(await client.call('topics.list', { botId, currentOnly: true })).toMatchObject([{ id: topicId, workplaceFolderName: 'work' }])
   expect((await client.call('topics.workplace.initial', { botId })).selection).toEqual({ primary: work, readonly: [notes] })
   expect(await client.call('topics.acp.attach', { botId, topicId, cwd: join(folder, 'work') })).toEqual({ topicId })
   await expect(client.call('topics.acp.attach', { botId, topicId, cwd: folder })).rejects.toThrow('topic_folder_mismatch')
