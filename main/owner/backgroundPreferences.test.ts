@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import type { LoginManagement } from '#contract/wire/ownerState.ts'
 import type { BackgroundPreferences, BackgroundPreferencesPatch } from '#contract/wire/preferences.ts'
 
-import { applyBackgroundPreferences, applyLoginPolicy } from './backgroundPreferences.ts'
+import { applyBackgroundPreferences, applyLoginPolicy, quiesceLogin } from './backgroundPreferences.ts'
 
 const stored: BackgroundPreferences = { exitBehavior: 'continue', startAtLogin: false }
 
@@ -13,6 +13,7 @@ function context(platform: NodeJS.Platform, login: Partial<LoginManagement> = {}
     query: async () => ({ ...management }),
     register: vi.fn(async () => void (management.enabled = true)),
     disableLogin: vi.fn(async () => void (management.enabled = false)),
+    unregister: vi.fn(async () => void (management.registered = false)),
   }
   return { platform, manager, write: vi.fn(async (preferences: BackgroundPreferences) => preferences) }
 }
@@ -47,4 +48,19 @@ test('a new installation starts at login where a window is not needed, and a los
 
   const linux = await applyLoginPolicy(stored, false, context('linux'))
   expect(linux).toMatchObject({ defaulted: false, preferences: { startAtLogin: false, loginDefaultApplied: true } })
+})
+
+test('a stopped service stays away at the next login, until the next start restores what was chosen', async () => {
+  const chosen = { ...stored, startAtLogin: true, loginDefaultApplied: true }
+  const mac = context('darwin', { registered: true, enabled: true })
+  const unregister = await quiesceLogin(chosen, mac)
+  expect(await mac.manager.query()).toMatchObject({ registered: true, enabled: false })
+  await unregister?.()
+  expect(await mac.manager.query()).toMatchObject({ registered: false })
+  expect((await applyLoginPolicy(chosen, true, mac)).management.enabled).toBe(true)
+
+  for (const other of [context('linux', { registered: true }), context('darwin', { available: false })]) {
+    expect(await quiesceLogin(chosen, other)).toBeUndefined()
+    expect(other.manager.disableLogin).not.toHaveBeenCalled()
+  }
 })

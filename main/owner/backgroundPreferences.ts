@@ -67,6 +67,21 @@ export async function applyLoginPolicy(
   return { preferences, management, defaulted: false }
 }
 
+/**
+ * A service that the person has stopped stays away at the next login, too, until the application starts it again and its
+ * login policy restores the registration. Gives what is left to do when the owner has ended its work.
+ */
+export async function quiesceLogin(
+  { startAtLogin }: BackgroundPreferences,
+  { platform, manager }: Pick<PreferenceContext, 'platform' | 'manager'>,
+): Promise<(() => Promise<void>) | undefined> {
+  if (platform !== 'darwin') return undefined
+  const { available, registered } = await manager.query()
+  if (!available || !(startAtLogin || registered)) return undefined
+  await setLogin(manager, false)
+  return () => manager.unregister(AbortSignal.timeout(DISABLE_MS))
+}
+
 const REGISTER_MS = 20_000
 const DISABLE_MS = 10_000
 

@@ -9,7 +9,7 @@ export interface StopSteps {
   stopWriter: () => Promise<void>
   /** Gives the data folder free for the next owner. */
   release: () => Promise<void>
-  finish: () => void
+  finish: () => void | Promise<void>
   failed: (error: unknown) => void
   /** With the place of the resource in the order in which they were owned. */
   disposeTimedOut: (resource: number) => void
@@ -59,7 +59,7 @@ export function createBackgroundOwnerLifecycle(steps: StopSteps): OwnerLifecycle
     await once('stopWriter')
     for (let index = resources.length - 1; index >= 0; index--) await disposeOf(index)
     await once('release')
-    steps.finish()
+    await steps.finish()
     complete = true
   }
 

@@ -70,9 +70,14 @@ class BackgroundOwner implements ControlledOwner {
   readonly #stopReport: StopReport
   readonly #events = new Disposables()
   #startFailed = false
+  #unregisterLogin: (() => Promise<void>) | undefined
 
   readonly #lifecycle = createBackgroundOwnerLifecycle({
     requested: (failure) => this.#onStopRequested(failure),
+    prepareStop: async () => {
+      if (this.#stopReport.reason === 'stop_service') this.#unregisterLogin = await this.preferences.quiesceLogin()
+      this.#stopReport.reached('prepared')
+    },
     stopWriter: async () => {
       this.#stopReport.reached('writer_retire_started')
       await this.cycle.retire()
@@ -275,7 +280,11 @@ class BackgroundOwner implements ControlledOwner {
     if (!this.#startFailed) this.server.broadcast({ kind: 'quit', stop: true })
   }
 
-  #finish(): void {
+  async #finish(): Promise<void> {
+    if (this.#unregisterLogin) {
+      this.#stopReport.reached('login_unregister_started')
+      await this.#unregisterLogin().catch(() => this.#options.logger.warn('Sign-in registration left behind'))
+    }
     this.#stopReport.finished()
     this.state.update({ lifecycle: 'stopped' })
     this.#events.dispose()

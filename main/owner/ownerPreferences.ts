@@ -3,7 +3,7 @@ import { createSerialQueue } from '#platform/base/serialQueue.ts'
 
 import type { BrainHost } from '../host/brainHost.types.ts'
 import type { Logger } from '../log/logger.ts'
-import { type PreferenceContext, applyBackgroundPreferences, applyLoginPolicy } from './backgroundPreferences.ts'
+import { type PreferenceContext, applyBackgroundPreferences, applyLoginPolicy, quiesceLogin } from './backgroundPreferences.ts'
 import type { LoginManager } from './login/loginManager.ts'
 import type { OwnerState } from './ownerState.ts'
 
@@ -55,6 +55,11 @@ export class OwnerPreferences {
       this.#logger.info('audit background start-at-login default applied')
       defaulted()
     }).catch(() => this.#logger.warn('Background sign-in setup unavailable'))
+  }
+
+  /** When the person stops the service: see `quiesceLogin`. */
+  quiesceLogin(): ReturnType<typeof quiesceLogin> {
+    return this.#inOrder(() => quiesceLogin(this.#state.preferences, { platform: process.platform, manager: this.#manager }))
   }
 
   #context(brain: BrainHost): PreferenceContext {

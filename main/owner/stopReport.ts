@@ -14,6 +14,10 @@ export class StopReport {
     this.#logger = logger
   }
 
+  get reason(): StopReason | undefined {
+    return this.#reason
+  }
+
   /** The first reason stays. */
   because(reason: StopReason): void {
     this.#reason ??= reason

@@ -45,4 +45,8 @@ export class AutostartManager implements LoginManager {
     signal.throwIfAborted()
     await rm(this.#path, { force: true })
   }
+
+  unregister(signal: AbortSignal): Promise<void> {
+    return this.disableLogin(signal)
+  }
 }

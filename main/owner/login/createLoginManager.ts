@@ -19,5 +19,5 @@ export function createLoginManager(platform: NodeJS.Platform, dev: boolean, opti
 /** Stands in where nothing may register the owner: the preference for it is then refused. */
 function unavailableManager(platform: NodeJS.Platform, reason: LoginManagement['reason']): LoginManager {
   const refuse = (): Promise<never> => Promise.reject(new Error(`background_management_${reason}`))
-  return { query: () => Promise.resolve(unknownLoginManagement(platform, reason)), register: refuse, disableLogin: refuse }
+  return { query: () => Promise.resolve(unknownLoginManagement(platform, reason)), register: refuse, disableLogin: refuse, unregister: refuse }
 }

@@ -26,6 +26,7 @@ function setUp(refuse?: string) {
     if (command === 'print') return { code: loaded ? 0 : 113, output: '' }
     if (command === 'print-disabled') return { code: 0, output: `"other" => enabled\n"${disabled}" => disabled` }
     if (command === 'bootstrap') loaded = target === 'gui/501' && existsSync(file ?? '')
+    if (command === 'bootout') loaded = false
     if (command === 'enable') disabled = ''
     if (command === 'disable') disabled = target.split('/')[2] ?? ''
     return { code: 0, output: '' }
@@ -49,6 +50,8 @@ test('the agent is loaded once, and what is switched off leaves it loaded until 
   await manager.register(signal)
   expect(await manager.query()).toMatchObject({ enabled: true })
   expect(commands.filter((command) => command === 'bootstrap')).toHaveLength(1)
+  await manager.unregister(signal)
+  expect(await manager.query()).toMatchObject({ registered: false })
 })
 
 test('a registration that the system refuses leaves no agent behind', async () => {

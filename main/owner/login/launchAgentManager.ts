@@ -75,6 +75,12 @@ export class LaunchAgentManager implements LoginManager {
     await rm(this.#path, { force: true })
   }
 
+  async unregister(signal: AbortSignal): Promise<void> {
+    await this.disableLogin(signal)
+    // Last, as the agent's own process may be the one that asks.
+    if ((await this.query()).registered) await this.#change(signal, 'bootout', this.#service)
+  }
+
   #read(): Promise<string | undefined> {
     return unlessMissing(readFile(this.#path, 'utf8'))
   }

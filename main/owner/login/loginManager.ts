@@ -9,6 +9,8 @@ export interface LoginManager {
   register: (signal: AbortSignal) => Promise<void>
   /** Leaves a running owner running. */
   disableLogin: (signal: AbortSignal) => Promise<void>
+  /** May end a running owner that the system has started. */
+  unregister: (signal: AbortSignal) => Promise<void>
 }
 
 /** Names the registration of one data folder; each has its own. */
