@@ -34,6 +34,8 @@ export interface AgentTool extends ModelTool {
   readonly mode?: 'parallel' | undefined
   /** Mends the arguments before anybody checks or decides about them. */
   readonly prepare?: ((input: unknown) => unknown) | undefined
+  /** What is wrong with the arguments, from a tool that checks them itself; else they are compared with `parameters`. */
+  readonly faultOf?: ((input: unknown) => string | undefined) | undefined
   /** Gets only arguments that fit `parameters`. When the run is aborted, nobody waits for its end. */
   execute(call: ToolCall, run: ActiveRun, update: (text: string) => void): Promise<ToolResult>
 }

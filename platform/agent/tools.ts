@@ -81,7 +81,8 @@ const failure = (error: unknown): ToolResult => failed(error instanceof Error ? 
 
 const checkers = new WeakMap<AgentTool['parameters'], z.ZodType>()
 
-function faultOf({ parameters }: AgentTool, input: unknown, inputError: string | undefined): string | undefined {
+function faultOf({ parameters, faultOf: ownFaultOf }: AgentTool, input: unknown, inputError: string | undefined): string | undefined {
+  if (ownFaultOf && inputError === undefined) return ownFaultOf(input)
   let checker = checkers.get(parameters)
   if (!checker) {
     checker = checkerOf(parameters)

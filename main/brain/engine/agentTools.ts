@@ -1,7 +1,7 @@
 import { type AgentTool, type ExtensionApi, ExtensionHost } from '#platform/agent/extension.ts'
 
 import type { Brain } from '../brain.ts'
-import { parametersOf, type Tool, type Tools } from '../tools/tool.ts'
+import { argumentFault, parametersOf, type Tool, type Tools } from '../tools/tool.ts'
 import { calls as words } from '../words/calls.ts'
 import { formOf } from './authorization.ts'
 import type { RunContext, RunRequest } from './runContext.ts'
@@ -30,6 +30,8 @@ function agentTool(name: string, tool: Tool, brain: Brain, run: RunContext): Age
     exposure,
     mode: parallel && 'parallel',
     prepare,
+    // JSON Schema can't tell all that the tool's own schema does, and reads its patterns differently.
+    faultOf: (input) => argumentFault(tool, input),
     execute: async ({ id, input }, { signal }, update) => {
       const permit = run.permits.get(id)
       run.permits.delete(id)

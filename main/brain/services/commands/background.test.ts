@@ -90,6 +90,20 @@ describe.runIf(available)('a command in the background', () => {
     await expect(readFile(alive)).rejects.toThrow('ENOENT')
   })
 
+  it('goes on when its Bot ends the turn with a question', async () => {
+    await using bot = await startTestBot({ services: { permissions: allowCommands() } })
+    const options = ['red', 'blue'].map((id) => ({ id, label: id, description: id }))
+    const calls = [
+      { tool: 'background_command', input: { command: 'sleep 97.5' } },
+      { tool: 'ask_user', input: { prompt: 'Which?', options, recommendedId: 'red' } },
+    ]
+    bot.server.answer = () => [calls.shift() ?? 'Done']
+    await bot.ask('Do it')
+    // Whatever stops with the turn has stopped when the next command has run.
+    await callTool(bot, 'run_command', { command: 'sleep 0.3' })
+    expect(await bot.brain.client.call('backgroundCommands.page', { state: 'running' })).toHaveLength(1)
+  })
+
   it('takes input, and is known to the run in which it ends', async () => {
     await using bot = await startTestBot({ services: { permissions: allowCommands() } })
     const started = await callTool(bot, 'background_command', { command: 'read line; echo "got $line"' })

@@ -65,11 +65,12 @@ export class Commands {
       botId: request.bot.id, conversationId: request.topicId, groupId: request.cause?.groupId ?? null, runId: run.id, toolCallId,
     }
     const failed = (event: string) => (error: unknown): void => logFault(this.#brain, { module: 'commands', event, runId: run.id }, error)
+    signal.throwIfAborted()
     // What it changes can be seen and taken back.
     const endObserving = await checkpointsOf(this.#brain).observe(run, line, cwd)
     const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
     const output = new CommandOutput(log, this.#brain.redactor.stream(), failed('command_listener_failed'))
-    const options = { cwd, env, signal, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
+    const options = { cwd, env, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
     const process = await this.#spawn(started, rules, options, origin).catch(async (error: unknown) => {
       endObserving()
       await output.finish()
@@ -78,6 +79,8 @@ export class Commands {
     const command = new Command({ origin, isConfined: rules !== undefined, line: this.#brain.store.redact(line), output, process, endObserving })
     this.#running.add(command)
     this.#record(command, cwd, record)
+    // Later the signal is a matter of whoever waits for the command: in the background it outlives the run.
+    if (signal.aborted) void command.stop('user')
     return command
   }
 

@@ -22,6 +22,8 @@ export async function runForBot(brain: Brain, run: RunContext, { line, id, timeo
   if (!decision.allow) return { status: 'blocked', output: brain.store.redact(decision.reason ?? words.refused) }
   const { leave } = decision
   const command = await commandsOf(brain).start({ line }, run, { id, leave, signal, update: () => {} })
+  const onAbort = (): void => void command.stop('user')
+  signal.addEventListener('abort', onAbort, { once: true })
   const timer = setTimeout(() => void command.stop('time_limit'), timeoutMs)
   try {
     const { exitCode, durationMs, stopped } = await command.ended
@@ -30,6 +32,7 @@ export async function runForBot(brain: Brain, run: RunContext, { line, id, timeo
     return { status: command.stopReason === 'time_limit' ? 'timeout' : 'stopped', output, durationMs }
   } finally {
     clearTimeout(timer)
+    signal.removeEventListener('abort', onAbort)
   }
 }
 

@@ -33,7 +33,7 @@ const restart = async (): Promise<void> => {
 /** What the model says to get the tools for tasks. */
 const loadTasks = { tool: 'tool_discover', input: { groups: ['tasks'] } }
 
-const steps = (...status: ('pending' | 'done')[]) => status.map((each, index) => ({ id: `${index}`, title: `Step ${index}`, status: each }))
+const steps = (...status: ('pending' | 'done')[]) => status.map((each, index) => ({ id: `step-${index}`, title: `Step ${index}`, status: each }))
 
 test('a Bot is kept at its plan, the person ticks a step, and the Bot hears of it', async () => {
   const plan = (expectedVersion: number, items: ReturnType<typeof steps>) => ({ tool: 'todo_update', input: { expectedVersion, goal: 'Tidy up', items } })
@@ -49,7 +49,7 @@ test('a Bot is kept at its plan, the person ticks a step, and the Bot hears of i
   await expect(brain.client.call('execution.todo.set', { ...update, expectedVersion: 1 })).rejects.toThrow('execution_changed')
   expect(await brain.client.call('execution.todo.set', { ...update, expectedVersion: 2 })).toMatchObject({ version: 3 })
   await bot.ask('Go on')
-  expect(texts(server.requests.at(-1)!).join('\n')).toContain('[x] 1: Step 1')
+  expect(texts(server.requests.at(-1)!).join('\n')).toContain('[x] step-1: Step 1')
 })
 
 test('a Bot hears that it only plans, and that it may act again', async () => {
