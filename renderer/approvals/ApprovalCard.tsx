@@ -1,9 +1,8 @@
-import { useLayoutEffect, useRef } from 'react'
-
 import type { Approval } from '#contract/approvals/approval.ts'
 import { isVeskManagerCategory } from '#contract/permissions/category.ts'
 
 import { useT } from '../kit/texts.ts'
+import { useKeptFocus } from '../kit/useKeptFocus.ts'
 import styles from './ApprovalCard.module.css'
 import { ApprovalResult } from './ApprovalResult.tsx'
 import { DraftCard } from './drafts/DraftCard.tsx'
@@ -25,29 +24,20 @@ export interface ApprovalCardProps {
 /** What a Bot asks leave for, and the answers to it; after that, how it ended. */
 export function ApprovalCard({ approval, conversationId = '', refresh, context, inbox = false }: ApprovalCardProps) {
   const t = useT()
-  const frame = useRef<HTMLElement>(null)
+  const frame = useKeptFocus<HTMLElement>()
   const isPending = approval.status === 'pending'
-  const hadFocus = useRef(false)
-  // The pressed button goes with the question; whoever works by keyboard stays where they were.
-  useLayoutEffect(() => {
-    if (!isPending && hadFocus.current && document.activeElement === document.body) frame.current?.focus({ preventScroll: true })
-  }, [isPending])
-
   const asked = approval.conversationId || !conversationId ? approval : { ...approval, conversationId }
   const parts = { approval: asked, refresh, inbox }
   return (
     <section
       key={approval.id}
-      ref={frame}
+      {...frame}
       id={`approval-${approval.id}`}
-      tabIndex={-1}
       aria-label={t('approval.label')}
       className={styles['frame']}
       data-settled={!isPending || undefined}
       data-danger={(isPending && approval.risk === 'danger') || undefined}
       data-inbox={inbox || undefined}
-      onFocus={() => (hadFocus.current = true)}
-      onBlur={({ relatedTarget }) => (hadFocus.current = relatedTarget === null)}
     >
       {context && isPending && <p className={styles['context']}>{t('group.approvalContext', { name: context.botName, group: context.groupName })}</p>}
       {approval.draft ? <DraftCard {...parts} draft={approval.draft} />

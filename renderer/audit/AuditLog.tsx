@@ -85,7 +85,9 @@ function Log({ peer, scope, today, range, setBotId, setRange, setType, setShowsI
     const before = document.activeElement
     heading.current?.focus({ preventScroll: true })
     return () => {
-      if (before instanceof HTMLElement && before.isConnected) before.focus()
+      // Whoever went on by a press elsewhere stays there.
+      const isFree = document.activeElement === document.body
+      if (isFree && before instanceof HTMLElement && before.isConnected) before.focus()
     }
   }, [])
   const { entries, loading, counts, countsFailed } = useStore(list, (state) => state)

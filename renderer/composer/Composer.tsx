@@ -115,6 +115,11 @@ export function Composer({
     onSend(addition)
     field.current?.focus()
   }
+  const stop = (): void => {
+    onStop()
+    // The button goes with what it stops.
+    field.current?.focus()
+  }
   const sendWaiting = useEffectEvent(() => {
     // With its conversation, the draft may have moved here only now.
     if (!waits || attachments.issues.length > 0 || !hasDraft(drafts.read(draftKey))) return
@@ -180,7 +185,7 @@ export function Composer({
           {running && (
             <>
               {!isEmpty && <SendOptions modes={additionModes} disabled={!canSend} send={send} />}
-              <IconButton variant="pill" label={t('chat.stop')} title={t('chat.stop')} disabled={!ready} onClick={onStop}>
+              <IconButton variant="pill" label={t('chat.stop')} title={t('chat.stop')} disabled={!ready} onClick={stop}>
                 <Icon name="stop" size={14} fill="currentColor" />
               </IconButton>
             </>

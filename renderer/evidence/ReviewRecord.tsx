@@ -20,6 +20,8 @@ interface ReviewRecordProps {
 export function ReviewRecord({ summary, revision }: ReviewRecordProps) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
+  // Before its end, none found means nothing.
+  const count = (summary.status === 'done' || summary.findingsCount > 0) && t('agentReview.findingsCount', { count: summary.findingsCount })
   const reviewerId = summary.reviewerBotId ?? summary.botId
   const name = useWorkspace(({ bots }) => bots.find(({ id }) => id === reviewerId)?.name)
   return (
@@ -27,7 +29,7 @@ export function ReviewRecord({ summary, revision }: ReviewRecordProps) {
       <Toggle isOpen={isOpen} onToggle={() => setOpen(!isOpen)}>
         <span>
           {t(`agentReview.status.${summary.status}`)}
-          <small>{[name && t('agentReview.by', { name }), t('agentReview.findingsCount', { count: summary.findingsCount })].filter(Boolean).join(' · ')}</small>
+          <small>{[name && t('agentReview.by', { name }), count].filter(Boolean).join(' · ')}</small>
         </span>
         <RecordTime at={summary.createdAt} />
       </Toggle>

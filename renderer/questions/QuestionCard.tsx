@@ -11,6 +11,7 @@ import { Button } from '../kit/Button.tsx'
 import { Chip } from '../kit/Chip.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
+import { useKeptFocus } from '../kit/useKeptFocus.ts'
 import styles from './QuestionCard.module.css'
 import { userQuestionError } from './questionError.ts'
 import { shownQuestion, soundsLikePermission } from './shownQuestion.ts'
@@ -32,6 +33,7 @@ export function QuestionCard({ message: { id, status, createdAt }, pause, inbox 
   const t = useT()
   const { peer } = useRpc()
   const name = useId()
+  const frame = useKeptFocus<HTMLElement>()
   const { busy, error, run } = useAction()
   const [openedAt] = useState(Date.now)
   const [selected, setSelected] = useState<string>()
@@ -43,7 +45,7 @@ export function QuestionCard({ message: { id, status, createdAt }, pause, inbox 
 
   if (ended || pause.answer) {
     return (
-      <section role="status" className={card['frame']} data-settled data-inbox={inbox || undefined}>
+      <section {...frame} role="status" className={card['frame']} data-settled data-inbox={inbox || undefined}>
         <p className={styles['prompt']}>{question.prompt}</p>
         <p className={card['hint']}>{answer ? t('execution.questionAnswered', { answer }) : t('workspace.inboxDismissed')}</p>
       </section>
@@ -63,7 +65,7 @@ export function QuestionCard({ message: { id, status, createdAt }, pause, inbox 
   }
   const isOld = inbox && !pause.fixedOptions && openedAt - Date.parse(createdAt) > OLD_MS
   return (
-    <section className={card['frame']} data-inbox={inbox || undefined} aria-label={question.prompt}>
+    <section {...frame} className={card['frame']} data-inbox={inbox || undefined} aria-label={question.prompt}>
       {!inbox && (
         <header className={card['header']}>
           <Icon name="message" size={16} />

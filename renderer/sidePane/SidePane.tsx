@@ -34,7 +34,7 @@ const tabs: Record<SidePaneTab, { label: TextKey; icon: IconName; tone: TileTone
 /** Stands beside a conversation, with one of its tabs. */
 export function SidePane({ pane, slots }: SidePaneProps) {
   const t = useT()
-  const root = useFocusInside()
+  const root = useFocusInside(pane.tab)
   const slot = slots.find(({ id }) => id === pane.tab)
   const title = slot?.title ?? t(tabs[pane.tab].label)
   // The browser has a bar of its own, and leaves the full screen before it closes.
@@ -58,7 +58,7 @@ export function SidePane({ pane, slots }: SidePaneProps) {
             aria-pressed={pane.wide}
             onClick={pane.toggleWide}
           >
-            <Icon name={pane.wide ? 'chevronRight' : 'back'} size={16} />
+            <Icon name={pane.wide ? 'shrink' : 'expand'} size={16} />
           </IconButton>
           <CloseButton label={t('sidePane.close')} onClick={pane.close} />
         </header>

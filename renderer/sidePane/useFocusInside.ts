@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 
-/** Brings the focus into the pane, and back to where it was when the pane goes. */
-export function useFocusInside() {
+/** Brings the focus into the pane, also when it comes to show something else, and back to where it was when that goes. */
+export function useFocusInside(shown?: string) {
   const root = useRef<HTMLElement>(null)
   useEffect(() => {
     const pane = root.current
@@ -12,6 +12,6 @@ export function useFocusInside() {
       const isFree = activeElement === document.body || pane?.contains(activeElement)
       if (isFree && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
     }
-  }, [])
+  }, [shown])
   return root
 }

@@ -27,6 +27,8 @@ export function DayCell({ day, weekday, placed: { lanes, count }, isOutside, isS
   return (
     <button
       type="button"
+      // The arrow keys lead to the others.
+      tabIndex={isSelected ? 0 : -1}
       aria-pressed={isSelected}
       aria-current={isToday ? 'date' : undefined}
       data-outside={isOutside || undefined}

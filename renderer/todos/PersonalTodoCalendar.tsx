@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 
 import type { ListedPersonalTodo } from '#contract/todos/methods.ts'
 import type { TodoStatus } from '#contract/todos/todo.ts'
@@ -7,6 +7,7 @@ import type { BrainPeer } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
 import { useToday } from '../common/useToday.ts'
 import { Button, IconButton } from '../kit/Button.tsx'
+import { calendarKeys } from '../kit/dates/calendarKeys.ts'
 import { addDays, dayKey, makeDay, parseDay, today as thisDay } from '../kit/dates/day.ts'
 import { Icon } from '../kit/Icon.tsx'
 import { useTexts } from '../kit/texts.ts'
@@ -57,6 +58,21 @@ export function PersonalTodoCalendar({ peer, statuses, selected, select, created
   const saved = async (): Promise<void> => {
     await Promise.all([store.refresh(), created()])
   }
+  const grid = useRef<HTMLDivElement>(null)
+  /** The focus goes with the selection, also into another month. */
+  const follows = useRef(false)
+  useLayoutEffect(() => {
+    if (follows.current) grid.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus({ preventScroll: true })
+    follows.current = false
+  }, [selected])
+  const pressKey = (event: KeyboardEvent): void => {
+    const step = calendarKeys[event.key]
+    if (!step) return
+    event.preventDefault()
+    const next = dayKey(step(day, 0, event.shiftKey))
+    follows.current = next !== selected
+    select(next)
+  }
   const turn = (months: number): void => select(dayKey(makeDay(day.getFullYear(), day.getMonth() + months, 1)))
   return (
     <div className={styles['calendar']}>
@@ -80,7 +96,7 @@ export function PersonalTodoCalendar({ peer, statuses, selected, select, created
           </p>
         )}
         {!range && !failed && <p role="status" className={styles['quiet']}>{t('common.loading')}</p>}
-        <div className={styles['grid']}>
+        <div ref={grid} className={styles['grid']} onKeyDown={pressKey}>
           {weeks[0]?.map((each) => <span key={each} aria-hidden className={styles['weekday']}>{weekdayName(dateOf(each), language)}</span>)}
           {weeks.flatMap((week) =>
             weekLanes<ListedPersonalTodo>(week, ordered).map((placed, index) => {

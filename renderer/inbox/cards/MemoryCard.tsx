@@ -36,7 +36,7 @@ export function MemoryCard({ item, list, peer }: { item: MemoryItem; peer: Brain
       <MemoryProposalReview proposal={proposal} memories={memories} loading={loading} busy={busy} resolve={resolve} retry={retry} />
       {!conversationId && (
         <div className={styles['actions']}>
-          <Button variant="ghost" disabled={busy} onClick={() => openBotPanel(proposal.botId, 'memory')}>{t('workspace.memoryPanel')}</Button>
+          <Button variant="ghost" className={styles['link']} disabled={busy} onClick={() => openBotPanel(proposal.botId, 'memory')}>{t('workspace.memoryPanel')}</Button>
         </div>
       )}
       {error && <p role="alert" className={styles['error']}>{t(error === 'workspace.createUncertain' ? 'workspace.actionUncertain' : error)}</p>}

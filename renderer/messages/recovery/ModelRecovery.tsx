@@ -7,6 +7,7 @@ import type { TextKey } from '#contract/text/dictionary.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
 import { useMessageScene } from '../scene.ts'
+import styles from './ModelRecovery.module.css'
 import { ModelRecoveryDialog } from './ModelRecoveryDialog.tsx'
 
 const OF_THE_MODEL: ReadonlySet<AgentErrorCode | undefined> = new Set([
@@ -22,7 +23,7 @@ export function ModelRecovery({ message, code }: { message: Message; code?: Agen
   const label: TextKey = code === 'output_limit' ? 'chat.adjustModel' : OF_THE_MODEL.has(code) ? 'chat.changeModel' : 'recovery.title'
   return (
     <>
-      <Button variant={code ? 'secondary' : 'ghost'} onClick={() => setOpen(true)}>{t(label)}</Button>
+      <Button variant={code ? 'secondary' : 'ghost'} className={code ? undefined : styles['link']} onClick={() => setOpen(true)}>{t(label)}</Button>
       {isOpen && <ModelRecoveryDialog message={message} runId={message.runId} bot={bot} close={() => setOpen(false)} />}
     </>
   )

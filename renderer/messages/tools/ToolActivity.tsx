@@ -5,6 +5,7 @@ import type { Message } from '#contract/chat/message.ts'
 import { classes } from '../../kit/classes.ts'
 import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
+import { useKeptFocus } from '../../kit/useKeptFocus.ts'
 import { toolGroupSummary } from '../../wording/toolSteps.ts'
 import { useStepNotices } from '../notices/stepNotices.ts'
 import type { MessageActivity } from '../shownMessage.ts'
@@ -33,6 +34,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
     [message.id, message.tools, activity],
   )
   const blocks = useStepNotices(message.runId)
+  const frame = useKeptFocus<HTMLDivElement>()
   const [isOpen, setOpen] = useState(false)
   const [opened, setOpened] = useState<ReadonlySet<string>>(new Set())
   const isStreaming = message.status === 'streaming'
@@ -71,7 +73,7 @@ export function ToolActivity({ message, botId, activity, focusToolCallId, inline
   }
   const summary = toolGroupSummary(folded.map(({ tool, approval }) => ({ ...tool, approval })), t, settled, slim)
   return (
-    <div className={styles['activity']}>
+    <div {...frame} className={styles['activity']}>
       {(folded.length > 0 || settled.length > 0) && (
         <button type="button" aria-expanded={isOpen} className={styles['fold']} onClick={() => setOpen(!isOpen)}>
           <Icon name="chevronRight" size={14} className={styles['chevron']} />

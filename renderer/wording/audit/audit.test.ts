@@ -19,6 +19,9 @@ test.each<[AuditKind, AuditDetail, string, string]>([
   ['approval.resolved', { category: 'web', target: 'https://example.com/a?key=1', status: 'auto_denied' }, 'Request: Use the web example.com', 'warn No answer came'],
   ['web.fetched', { domain: 'example.com', target: 'other' }, 'Open web page example.com', 'muted Done'],
   ['file.written', { path: 'C:\\Users\\ana\\notes.txt' }, 'Write file notes.txt', 'muted Done'],
+  ['personal_todo.changed', { reasonCode: 'created' }, 'Changed your to-dos', 'muted Changed'],
+  ['autocheck.finished', { round: 2, command: 'npm test', reasonCode: 'passed' }, 'Automatic check, round 2: npm test', 'ok Passed'],
+  ['image.started', { providerId: 'mine' }, 'Began to make an image · mine · Unknown model', 'muted Started'],
   ['acp.attach', {}, 'Editor at example.com asks', 'muted Changed'],
 ])('%s with %o reads "%s" and "%s"', (kind, detail, summary, result) => {
   const entry = { kind, detail, summary: 'Editor at https://user:key@example.com/path\nasks' }

@@ -34,6 +34,14 @@ const signIns: Readonly<Partial<Record<string, Outcome>>> = {
   'oauth.reauth_required': ['audit.result.reauth', 'warn'],
 }
 
+const checks: Readonly<Partial<Record<string, Outcome>>> = {
+  passed: ['autoCheck.audit.passed', 'ok'],
+  failed: ['activity.failed', 'danger'],
+  timeout: ['audit.result.timedOut', 'danger'],
+  blocked: ['audit.result.blocked', 'muted'],
+  stopped: ['audit.result.stopped', 'muted'],
+}
+
 const outcomes: Readonly<Partial<Record<AuditKind, Outcome | ((detail: AuditDetail) => Outcome)>>> = {
   'approval.requested': ['activity.waiting', 'warn'],
   'approval.paused': ['activity.waiting', 'warn'],
@@ -56,6 +64,12 @@ const outcomes: Readonly<Partial<Record<AuditKind, Outcome | ((detail: AuditDeta
   'provider.imported': done,
   'search.sent': sent,
   'image.loaded': sent,
+  'image.started': started,
+  'image.finished': ({ reasonCode }) => {
+    if (reasonCode === 'done') return ['activity.done', 'ok']
+    return reasonCode === 'aborted' ? ['audit.result.stopped', 'warn'] : ['activity.failed', 'danger']
+  },
+  'autocheck.finished': ({ reasonCode = '' }) => checks[reasonCode] ?? ['audit.result.recorded', 'muted'],
   'delivery.evidence': ['audit.result.recorded', 'muted'],
   'messages.read': ({ reasonCode }) => {
     if (reasonCode === 'stopped') return ['audit.result.stopped', 'warn']

@@ -37,6 +37,25 @@ const signIns: Readonly<Partial<Record<string, TextKey>>> = {
   'oauth.reauth_required': 'audit.auth.reauth',
 }
 
+const continuations = {
+  resumed: 'runtime.auditContinuationResumed',
+  discarded: 'runtime.auditContinuationDiscarded',
+  kept: 'runtime.auditContinuationKept',
+  dropped: 'runtime.auditContinuationDropped',
+} as const
+const autoChecks: Readonly<Partial<Record<string, TextKey>>> = {
+  autocheck_on: 'autoCheck.audit.on',
+  autocheck_off: 'autoCheck.audit.off',
+  autocheck_rounds: 'autoCheck.audit.rounds',
+  command_saved: 'autoCheck.audit.saved',
+  proposal_accepted: 'autoCheck.audit.saved',
+  command_skipped: 'autoCheck.audit.skipped',
+  command_forgotten: 'autoCheck.audit.forgotten',
+  proposal_declined: 'autoCheck.audit.declined',
+}
+const image = (key: TextKey) => (detail: AuditDetail, t: Translator): string =>
+  t(key, { provider: auditProvider(detail, t), model: safeAuditText(detail.modelId) || t('media.audit.unknownModel') })
+
 const wordings: Readonly<Partial<Record<AuditKind, Wording>>> = {
   'approval.requested': request,
   'approval.resolved': request,
@@ -73,6 +92,23 @@ const wordings: Readonly<Partial<Record<AuditKind, Wording>>> = {
   'execution.todo.paused': 'execution.auditPause',
   'execution.task.changed': 'execution.auditTask',
   'execution.continuation.limited': ({ used = 0 }, t) => t('execution.auditContinuationLimited', { used }),
+  'execution.continuation.restored': ({ restore = 'dropped' }, t) => t(continuations[restore]),
+  'personal_todo.changed': 'personalTodos.audit',
+  'autocheck.finished': ({ round = 0, command: line }, t) => t('autoCheck.audit.finished', { round, command: safeAuditText(line) || '—' }),
+  'autocheck.changed': ({ reasonCode = '' }, t) => {
+    const key = autoChecks[reasonCode]
+    return key ? t(key) : ''
+  },
+  'hook.finished': 'hooks.audit.formatted',
+  'image.started': image('media.audit.started'),
+  'image.finished': image('media.audit.finished'),
+  'credential.saved': 'credentials.audit.saved',
+  'credential.updated': 'credentials.audit.updated',
+  'credential.deleted': 'credentials.audit.deleted',
+  'credential.revealed': 'credentials.audit.revealed',
+  'credential.filled': 'credentials.audit.filled',
+  'secret.changed': ({ secretNames = [] }, t) => (secretNames.length > 0 ? t('secrets.audit', { names: secretNames.join(', ') }) : ''),
+  'team.created': 'builtin.audit.created',
   'topic.archived': 'topic.auditArchived',
   'topic.restored': 'topic.auditRestored',
   'topic.folder.added': folder('audit.topicFolderAdded'),
