@@ -71,10 +71,10 @@ const notices: readonly ChatNotice[] = [
   },
   { ...check, id: id(703), status: 'passed' },
   {
-    ...notice, id: id(705), kind: 'auto_check_proposal', status: 'pending', commands: ['npm run lint', 'npm test -- --run'], folderName: 'website',
+    ...notice, id: id(707), kind: 'auto_check_proposal', status: 'pending', commands: ['npm run lint', 'npm test -- --run'], folderName: 'website',
     note: 'Both are in package.json and end by themselves.',
   },
-  { ...notice, id: id(706), kind: 'auto_check_proposal', status: 'accepted', commands: ['npm test'], folderName: '' },
+  { ...notice, id: id(708), kind: 'auto_check_proposal', status: 'accepted', commands: ['npm test'], folderName: '' },
   { ...check, id: id(704), status: 'failed', exitCode: 1, failedIndex: 1, followUp: true, tail: 'AssertionError: expected 3 to be 4\n  at sum.test.ts:12' },
 ]
 

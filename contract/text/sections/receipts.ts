@@ -144,5 +144,6 @@ export const section = {
 
   'duration.seconds': ['{seconds} 秒', '{seconds} s'],
   'duration.minutes': ['{minutes} 分 {seconds} 秒', '{minutes} min {seconds} s'],
+  'duration.fullHours': ['{hours} 小时', '{hours} h'],
   'duration.hours': ['{hours} 小时 {minutes} 分', '{hours} h {minutes} min'],
 } as const satisfies Section
