@@ -1,7 +1,7 @@
-import { cp, mkdir, open, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
-import { errorCode, unlessMissing } from '../base/systemError.ts'
+import { unlessMissing } from '../base/systemError.ts'
 import type { SessionEntry } from './session.ts'
 import { parseEntry } from './sessionFile.ts'
 
@@ -26,14 +26,16 @@ export async function branchSession(from: string, to: string, branch: Branch): P
       yield `${JSON.stringify(renamed(entry, branch.renamed))}\n`
     }
   }
+  // One that a crash cut short would be taken for a whole one.
+  const unfinished = `${to}.new`
   try {
+    if (await unlessMissing(stat(to))) return
     await mkdir(dirname(to), { recursive: true, mode: 0o700 })
     await unlessMissing(cp(`${from}.pictures`, `${to}.pictures`, { recursive: true }))
-    await writeFile(to, lines(), { flag: 'wx', mode: 0o600 })
-    if (!isWhole) await rm(to)
-  } catch (error) {
-    if (errorCode(error) !== 'EEXIST') throw error
+    await writeFile(unfinished, lines(), { mode: 0o600 })
+    if (isWhole) await rename(unfinished, to)
   } finally {
+    await rm(unfinished, { force: true })
     await file.close()
   }
 }
