@@ -81,6 +81,8 @@ class Tree implements Disposable {
   }
 
   #forget(path: string): void {
+    // Most of what comes and goes is a file, and no folder is watched without the one around it.
+    if (!this.#watchers.has(path)) return
     for (const [folder, watcher] of this.#watchers) {
       if (!isInside(path, folder)) continue
       watcher.close()
