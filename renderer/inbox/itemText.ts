@@ -44,7 +44,7 @@ export function inboxTitle(item: InboxItem, t: Translator): string {
     case 'computer_handoff':
       return t('workspace.inboxHandoff', { name })
     case 'background_task':
-      return item.health.subjectName ?? t(`workspace.backgroundTask.task.${item.health.task}`)
+      return [t(`workspace.backgroundTask.task.${item.health.task}`), item.health.subjectName].filter(Boolean).join(' · ')
     case 'personal_todo':
       return item.todo.title
     case 'routine_trigger_error':

@@ -33,7 +33,6 @@ export const section = {
   'workspace.inboxHandoff': ['{name}需要你在屏幕上帮一下', '{name} needs your hand on the screen'],
   'workspace.reauth': ['重新登录', 'Sign in again'],
   'workspace.reauthNote': ['重新登录之前，使用它的模型不会回答。', 'Its models don’t answer until you have signed in again.'],
-  'workspace.backgroundTask': ['后台工作一直失败', 'Work in the background keeps failing'],
   'workspace.backgroundTask.task.memory_extraction': ['从对话中记住事情', 'Remembering from conversations'],
   'workspace.backgroundTask.task.memory_organization': ['整理记忆', 'Tidying up memories'],
   'workspace.backgroundTask.task.routine_run': ['例行任务', 'A routine'],
