@@ -29,7 +29,8 @@ export function SecretEditor({ secret, close }: { secret: UserSecretMeta | undef
   const [kind, setKind] = useState(secret?.assignment.kind ?? 'all')
   const [bots, setBots] = useState<readonly string[]>(secret?.assignment.kind === 'bots' ? secret.assignment.bots : [])
   const problem = secret ? undefined : nameProblem(name)
-  const isComplete = !problem && (secret?.hasValue || value !== '') && (kind === 'all' || bots.length > 0)
+  const isForNobody = kind === 'bots' && bots.length === 0
+  const isComplete = !problem && (secret?.hasValue || value !== '') && !isForNobody
 
   const save = async (event: FormEvent): Promise<void> => {
     event.preventDefault()
@@ -45,7 +46,7 @@ export function SecretEditor({ secret, close }: { secret: UserSecretMeta | undef
       tone="violet"
       busy={busy}
       close={close}
-      problem={error && t(error)}
+      problem={error ? t(error) : isForNobody ? t('connectors.secrets.selectBot') : undefined}
       action={<Button type="submit" form={formId} loading={busy} disabled={!peer || !isComplete}>{t('connectors.secrets.save')}</Button>}
     >
       <form id={formId} noValidate className={styles['form']} onSubmit={(event) => void save(event)}>
