@@ -6,6 +6,7 @@ import { useCatalog } from '../common/useCatalog.ts'
 import { Chip } from '../kit/Chip.tsx'
 import { TextArea } from '../kit/TextArea.tsx'
 import { TextField } from '../kit/TextField.tsx'
+import { Markdown } from '../markdown/Markdown.tsx'
 import { permissionItems } from '../roles/permissionItems.ts'
 import { RoleAvatar } from '../roles/RoleAvatar.tsx'
 import styles from './NewBot.module.css'
@@ -63,7 +64,7 @@ export function RoleBotForm({ id, role, bot }: RoleBotFormProps) {
       <section className={styles['about']}>
         <h4>{t('builtin.role.norms')}</h4>
         <p>{role.persona}</p>
-        <p>{role.norms}</p>
+        <Markdown text={role.norms} />
         <h4>{t('builtin.role.permissions')}</h4>
         <p className={styles['rights']}>
           {rights.map(({ text, tone }) => <Chip key={text} tone={tone}>{text}</Chip>)}

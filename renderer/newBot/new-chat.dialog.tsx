@@ -38,7 +38,7 @@ export function Dialog({ close }: DialogProps<'new-chat'>) {
       footer={
         role || isCustom ? (
           <>
-            <Button variant="ghost" disabled={busy} className={styles['aside']} onClick={back}>
+            <Button variant="ghost" disabled={busy} className={styles['back']} onClick={back}>
               <Icon name="back" size={16} />
               {t('builtin.role.back')}
             </Button>

@@ -56,10 +56,10 @@ export function BotDetails({ bot, conversationId, save, choose, failure }: BotDe
         <HookRows bot={bot} />
       </SettingsSection>
       <UsedFolders botId={bot.id} />
-      <div>
+      <SettingsSection title={t('panel.limits')}>
         {conversationId !== undefined && <TopicLimits key={conversationId} botId={bot.id} conversationId={conversationId} />}
         <LogRetention botId={bot.id} />
-      </div>
+      </SettingsSection>
     </>
   )
 }

@@ -7,6 +7,7 @@ import type { UsedFolder } from '#contract/topics/workplaceMethods.ts'
 import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../base/rpc.ts'
 import { useAction } from '../common/useAction.ts'
 import { Button } from '../kit/Button.tsx'
+import { CloseButton } from '../kit/CloseButton.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
 import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
@@ -35,18 +36,15 @@ export function UsedFolders({ botId }: { botId: string }) {
       <SettingsRow icon="folder" tone="amber" label={t('folders.home')}>{openButton('home', t('folders.home'))}</SettingsRow>
       {folders?.map((folder) => (
         <SettingsRow key={folder.id} icon="folder" tone="amber" label={folder.name} note={folder.topics.map(({ title }) => title).join(' · ')}>
-          <Button
-            variant="ghost"
-            aria-label={t('folders.forgetNamed', { name: folder.name })}
+          {openButton(folder.id, folder.name)}
+          <CloseButton
+            label={t('folders.forgetNamed', { name: folder.name })}
             disabled={!peer || busy}
             onClick={() => {
               setInUse(undefined)
               setAsked(folder)
             }}
-          >
-            {t('folders.forget')}
-          </Button>
-          {openButton(folder.id, folder.name)}
+          />
         </SettingsRow>
       ))}
       {failed && (

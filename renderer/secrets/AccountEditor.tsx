@@ -53,7 +53,7 @@ export function AccountEditor({ account, close }: { account: Credential | undefi
       action={<Button type="submit" form={formId} loading={busy} disabled={!peer || !isComplete}>{t('credentials.save')}</Button>}
     >
       <form id={formId} noValidate className={styles['form']} onSubmit={(event) => void save(event)}>
-        <TextField {...field('site')} maxLength={2048} placeholder="example.com" />
+        <TextField {...field('site')} data-dialog-initial-focus maxLength={2048} placeholder="example.com" />
         <TextField {...field('username')} {...kept} maxLength={500} />
         <TextField {...field('password')} {...kept} type="password" autoComplete="new-password" maxLength={1000} />
         <TextField {...field('totp')} {...(account?.hasTotp && kept)} type="password" autoComplete="new-password" maxLength={4096} disabled={busy || removesCodes} description={t('credentials.totpHint')} />

@@ -52,6 +52,7 @@ export function SecretEditor({ secret, close }: { secret: UserSecretMeta | undef
       <form id={formId} noValidate className={styles['form']} onSubmit={(event) => void save(event)}>
         {!secret && (
           <TextField
+            data-dialog-initial-focus
             label={t('connectors.secrets.name')}
             description={t('connectors.secrets.nameHint')}
             placeholder={t('connectors.secrets.namePlaceholder')}
@@ -65,6 +66,7 @@ export function SecretEditor({ secret, close }: { secret: UserSecretMeta | undef
           />
         )}
         <TextField
+          data-dialog-initial-focus
           label={t('connectors.secrets.value')}
           description={t('connectors.secrets.valueNote')}
           placeholder={t(secret?.hasValue ? 'connectors.secrets.valueKept' : 'connectors.secrets.valuePlaceholder')}

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import { useSettings } from '../base/settings.ts'
 import { SettingsBack, SettingsPage } from '../kit/settings/SettingsPage.tsx'
@@ -26,32 +26,24 @@ function Permissions({ target }: SettingsPageProps) {
   const { t } = useSettings()
   const state = usePermissions()
   const [page, setPage] = useState<AdvancedPage | undefined>(target === 'direct-runs' ? target : undefined)
-  const root = useRef<HTMLDivElement>(null)
   const accounts = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    root.current?.closest('[data-settings-scroll]')?.scrollTo({ top: 0 })
-  }, [page])
   useEffect(() => {
     if (target === 'passwords') accounts.current?.scrollIntoView({ block: 'start' })
   }, [target])
-  return (
-    <div ref={root}>
-      {page ? (
-        <SettingsPage>
-          <SettingsBack label={t('settings.permissions')} onClick={() => setPage(undefined)} />
-          <PermissionError state={state} />
-          <Advanced page={page} state={state} />
-        </SettingsPage>
-      ) : (
-        <SettingsPage>
-          <PermissionSections state={state} />
-          <Secrets />
-          <div ref={accounts}><Accounts /></div>
-          <Grants />
-          <AdvancedPermissions state={state} open={setPage} />
-        </SettingsPage>
-      )}
-    </div>
+  return page ? (
+    <SettingsPage key={page}>
+      <SettingsBack label={t('settings.permissions')} onClick={() => setPage(undefined)} />
+      <PermissionError state={state} />
+      <Advanced page={page} state={state} />
+    </SettingsPage>
+  ) : (
+    <SettingsPage key="all">
+      <PermissionSections state={state} />
+      <Secrets />
+      <div ref={accounts}><Accounts /></div>
+      <Grants />
+      <AdvancedPermissions state={state} open={setPage} />
+    </SettingsPage>
   )
 }
 

@@ -16,7 +16,7 @@ const values = [
   { value: 'approval', icon: 'shield', tone: 'orange' },
 ] as const
 const languages = ['system', 'zh', 'en'] as const
-const themes = ['light', 'dark', 'system'] as const
+const themes = ['system', 'light', 'dark'] as const
 
 /** What this is, in a language and a light that suit the person. */
 export function HelloStep({ onContinue }: { onContinue: () => void }) {
@@ -41,6 +41,7 @@ export function HelloStep({ onContinue }: { onContinue: () => void }) {
         ))}
       </ul>
       <div className={styles['appearance']}>
+        <span aria-hidden>{t('language.label')}</span>
         <SegmentedControl
           label={t('language.label')}
           options={languages.map((value) => ({ value, label: t(`language.${value}`) }))}
@@ -48,6 +49,7 @@ export function HelloStep({ onContinue }: { onContinue: () => void }) {
           disabled={!peer}
           onValueChange={(language) => change({ language })}
         />
+        <span aria-hidden>{t('theme.label')}</span>
         <SegmentedControl
           label={t('theme.label')}
           options={themes.map((value) => ({ value, label: t(`theme.${value}`) }))}

@@ -27,7 +27,7 @@ export function MeetStep({ onBack, onDone }: { onBack: () => void; onDone: () =>
   /** By Bot: asked again after a failure, nobody gets the same question twice. */
   const [messageIds] = useState(() => new Map<string, string>())
   const main = bots.find(({ isMain }) => isMain)
-  const offers = bots.flatMap((bot) => {
+  const offers = bots.toSorted((one, other) => one.createdAt.localeCompare(other.createdAt)).flatMap((bot) => {
     const [text = bot.isMain ? t('suggestion.plan') : undefined] = bot.quickPrompts ?? []
     return text ? { bot, text } : []
   })

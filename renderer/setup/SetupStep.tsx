@@ -23,10 +23,12 @@ export function SetupStep({ title, subtitle, onBack, onSubmit, children }: Setup
   const inSettings = useContext(SetupPlace) === 'settings'
   const [Frame, Title] = inSettings ? (['div', 'h3'] as const) : (['main', 'h1'] as const)
   const form = useRef<HTMLFormElement>(null)
-  // By keyboard one goes on where there is something to enter, also in a step that one comes back to.
+  // By keyboard one goes on where there is something to enter, also in a step that one comes back to; else the question is read out.
   useEffect(() => {
     if (form.current?.contains(document.activeElement)) return
-    form.current?.querySelector<HTMLElement>('input:not([type=radio]), input:checked')?.focus()
+    const field = form.current?.querySelector<HTMLElement>('input:not([type=radio], [type=checkbox]), input[type=radio]:checked')
+    const first = field ?? form.current?.querySelector<HTMLElement>('header > :first-child')
+    first?.focus()
   }, [])
   const submit = (event: FormEvent): void => {
     event.preventDefault()
@@ -45,7 +47,7 @@ export function SetupStep({ title, subtitle, onBack, onSubmit, children }: Setup
           )}
         </div>
         <header className={styles['header']}>
-          <Title>{title}</Title>
+          <Title tabIndex={-1}>{title}</Title>
           <p>{subtitle}</p>
         </header>
         {children}

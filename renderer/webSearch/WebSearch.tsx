@@ -19,10 +19,11 @@ export function WebSearch() {
   const isValid = (choice: SearchChoice): boolean => SearchChoiceSchema.safeParse(choice).success
   return (
     <SettingsSection title={t('search.title')}>
-      <SettingsRow label={t('search.provider')} note={t(`search.sends.${provider}`)}>
+      <SettingsRow icon="globe" tone="blue" label={t('search.provider')} note={t(`search.sends.${provider}`)}>
         <AppSelect
           label={t('search.provider')}
           hideLabel
+          variant="pill"
           value={provider}
           options={providers.map((value) => ({ value, label: t(`search.${value}`) }))}
           disabled={!ready}

@@ -14,6 +14,7 @@ export const section = {
   'panel.modelMissing': ['没有可用的模型。', 'There is no model that can answer.'],
   'panel.more': ['更多', 'More'],
   'panel.atWork': ['工作方式', 'At work'],
+  'panel.limits': ['上限', 'Limits'],
   'panel.autoCheckNote': ['改动代码后运行文件夹的检查命令', 'Runs the folder’s checks after changing code'],
   'panel.review.auto.title': ['自动审查', 'Have changes reviewed'],
   'panel.review.auto.note': ['另一个 Bot 会查看它改动的代码', 'Another Bot looks over the code that it changed'],

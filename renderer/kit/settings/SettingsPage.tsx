@@ -1,4 +1,4 @@
-import type { HTMLAttributes } from 'react'
+import { type HTMLAttributes, useLayoutEffect, useRef } from 'react'
 
 import { Button, type ButtonProps } from '../Button.tsx'
 import { classes } from '../classes.ts'
@@ -7,7 +7,13 @@ import styles from './SettingsPage.module.css'
 
 /** Holds one page of settings: its sections one below the other. */
 export function SettingsPage({ className, ...rest }: HTMLAttributes<HTMLDivElement>) {
-  return <div {...rest} className={classes(styles['page'], className)} />
+  const page = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    page.current?.closest('[data-settings-scroll]')?.scrollTo({ top: 0 })
+    // What led here may have gone with its page; whoever uses the keyboard then goes on at the top of this one.
+    if (document.activeElement === document.body) page.current?.focus({ preventScroll: true })
+  }, [])
+  return <div {...rest} ref={page} tabIndex={-1} className={classes(styles['page'], className)} />
 }
 
 /** At the head of a page that another settings page led to. */
