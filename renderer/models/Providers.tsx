@@ -44,7 +44,7 @@ export function Providers({ catalog, open, onAdd }: ProvidersProps) {
       )}
       {catalog.error && (
         <SettingsLine tone="danger" role="alert" action={<Button variant="ghost" onClick={catalog.reload}>{t('common.retry')}</Button>}>
-          {t('setup.failed')}
+          {t('models.loadFailed')}
         </SettingsLine>
       )}
     </SettingsSection>

@@ -35,7 +35,7 @@ test('a few words make a Bot, whose conversation opens', async () => {
   await userEvent.keyboard('  Knows all about roses ')
   await page.getByRole('textbox', { name: 'Name' }).fill('Vesk')
   await create.click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Another Bot has this name.')
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toHaveTextContent('Another Bot has this name.')
   await page.getByRole('textbox', { name: 'Name' }).fill(' ')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('textbox', { name: 'Message Rosa' })).toBeVisible()

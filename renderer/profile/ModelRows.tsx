@@ -24,7 +24,8 @@ export function ModelRows({ bot, save, failed }: { bot: Bot; save: SaveBot; fail
   const value = modelProvider && modelId ? modelKey({ provider: modelProvider, id: modelId }) : ''
   const find = (key: string) => catalog.models.find((model) => modelKey(model) === key)
   const model = find(value)
-  const isGone = value !== '' && !model && !catalog.loading
+  const isKnown = !catalog.loading && !catalog.error
+  const isGone = value !== '' && !model && isKnown
   const levels = thinkingLevelsOf(model)
   const choose = (key: string): void => {
     const chosen = find(key)
@@ -54,10 +55,11 @@ export function ModelRows({ bot, save, failed }: { bot: Bot; save: SaveBot; fail
       )}
       {(catalog.error || failed) && (
         <SettingsLine tone="danger" role="alert" action={!failed && <Button variant="ghost" onClick={catalog.reload}>{t('common.retry')}</Button>}>
-          {failed ?? t('setup.failed')}
+          {failed ?? t('models.loadFailed')}
         </SettingsLine>
       )}
-      {!catalog.loading && (isGone || catalog.models.length === 0) && (
+      {isGone && catalog.models.length > 0 && <SettingsLine tone="warn">{t('panel.modelGone')}</SettingsLine>}
+      {isKnown && catalog.models.length === 0 && (
         <SettingsLine tone="warn" action={<Button variant="ghost" onClick={() => openSettings('models')}>{t('settings.models')}</Button>}>
           {t('panel.modelMissing')}
         </SettingsLine>

@@ -9,7 +9,7 @@ export const section = {
   'builtin.role.name': ['名称', 'Name'],
   'builtin.role.extra': ['它还需要知道什么？', 'What else should it know?'],
   'builtin.role.extraHint': ['可以不填，例如：我们用 TypeScript，代码在“项目”文件夹里', 'Optional, for example: we use TypeScript, and the code is in the folder “Projects”'],
-  'builtin.role.permissions': ['权限', 'Rights'],
+  'builtin.role.permissions': ['权限', 'Permissions'],
   'builtin.role.noPermissions': ['和其他 Bot 一样', 'The same as other Bots'],
   'builtin.role.permissionsNote': ['以后可以在它的面板里更改。', 'You can change them in its panel at any time.'],
   'builtin.role.norms': ['它怎么工作', 'How it works'],
@@ -17,7 +17,7 @@ export const section = {
   'builtin.role.defaultLabel': ['默认模型', 'the default model'],
   'builtin.role.noModel': ['还没有设置默认模型，创建后可以为它选择一个。', 'There is no default model yet. You can choose one for it afterwards.'],
   'builtin.permissionLine': ['{category}：{level}', '{category}: {level}'],
-  'builtin.permission.sandboxedCommand': ['在沙盒中直接运行', 'without asking, in the sandbox'],
+  'builtin.permission.sandboxedCommand': ['隔离运行，不用询问', 'without asking, isolated'],
 
   'builtin.category.label': ['类别', 'Categories'],
   'builtin.category.all': ['全部', 'All'],

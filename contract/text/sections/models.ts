@@ -28,6 +28,7 @@ export const section = {
   'models.defaultModel': ['默认模型', 'Default model'],
   'models.forNewBots': ['新的 Bot', 'New Bots'],
   'models.defaultNote': ['已有的 Bot 保留自己的模型', 'The Bots that you have keep theirs'],
+  'models.loadFailed': ['没能读取服务和模型。', 'The services and their models could not be read.'],
   'models.configured': ['已连接的服务', 'Connected services'],
   'models.noConfigured': ['还没有连接服务', 'No service is connected'],
   'models.noConfiguredNote': ['Bot 需要一个 AI 模型才能回复。', 'Bots need an AI model to answer.'],

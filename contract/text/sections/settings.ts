@@ -17,7 +17,7 @@ export const section = {
   'language.zh': ['中文', '中文'],
   'language.en': ['English', 'English'],
   'theme.label': ['外观', 'Appearance'],
-  'settings.themeNote': ['“跟随系统”会随系统在浅色和深色之间切换', 'System follows your computer’s light and dark mode'],
+  'settings.themeNote': ['“跟随系统”会随系统在浅色和深色之间切换', 'System changes with your computer'],
   'theme.system': ['跟随系统', 'System'],
   'theme.light': ['浅色', 'Light'],
   'theme.dark': ['深色', 'Dark'],
