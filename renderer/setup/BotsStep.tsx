@@ -38,24 +38,26 @@ export function BotsStep({ onDone, ...way }: { onBack?: () => void; onDone: () =
           {t('builtin.role.loadFailed')} <Button variant="ghost" onClick={reload}>{t('common.retry')}</Button>
         </p>
       )}
-      <fieldset className={styles['professions']} disabled={busy}>
-        <legend className={styles['hidden']}>{t('welcome.bots.title')}</legend>
-        {catalog?.professions.map(({ id, name, icon }) => (
-          <label key={id}>
-            <input
-              type="radio"
-              name="profession"
-              checked={id === chosen}
-              onChange={() => {
-                setChosen(id)
-                setLeftOut([])
-              }}
-            />
-            <Icon name={isIconName(icon) ? icon : 'briefcase'} size={18} />
-            <span>{name}</span>
-          </label>
-        ))}
-      </fieldset>
+      {(catalog || !isUnreadable) && (
+        <fieldset className={styles['professions']} disabled={busy}>
+          <legend className={styles['hidden']}>{t('welcome.bots.title')}</legend>
+          {catalog?.professions.map(({ id, name, icon }) => (
+            <label key={id}>
+              <input
+                type="radio"
+                name="profession"
+                checked={id === chosen}
+                onChange={() => {
+                  setChosen(id)
+                  setLeftOut([])
+                }}
+              />
+              <Icon name={isIconName(icon) ? icon : 'briefcase'} size={18} />
+              <span>{name}</span>
+            </label>
+          ))}
+        </fieldset>
+      )}
       {offered.length > 0 && (
         <fieldset className={styles['bots']} disabled={busy}>
           <legend>{t('welcome.bots.yours')}</legend>
