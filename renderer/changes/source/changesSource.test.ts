@@ -53,6 +53,16 @@ it('reads a folder once for all that show it, wholly as soon as one needs the fi
   await vi.waitFor(() => expect(watched).toEqual([true, false]))
 })
 
+it('lists a single file also when only the count was read before', async () => {
+  const { source } = folderOf(['a'])
+  const stopCount = source.start(false)
+  await vi.waitFor(() => expect(source.getSnapshot().status?.total).toBe(1))
+  const stopList = source.start(true)
+  await vi.waitFor(() => expect(source.getSnapshot()).toMatchObject({ isWhole: true, files: [{ key: 'a' }] }))
+  stopList()
+  stopCount()
+})
+
 it('keeps what was read when reading fails, and ignores other conversations', async () => {
   const { source, brain, limits } = folderOf(['a'])
   const stop = source.start(true)

@@ -46,7 +46,8 @@ export class ChangesSource extends Store<SourceState> {
     this.#users += 1
     if (needsFiles) this.#readers += 1
     if (this.#users === 1) this.#follow()
-    if (this.#users === 1 || (needsFiles && !this.getSnapshot().isWhole)) this.refresh()
+    // A reading that has begun may be for the count alone.
+    if (this.#users === 1 || (needsFiles && (this.#reading || !this.getSnapshot().isWhole))) this.refresh()
     return () => {
       this.#users -= 1
       if (needsFiles) this.#readers -= 1
@@ -107,11 +108,12 @@ export class ChangesSource extends Store<SourceState> {
     }
     if (signal.aborted) return
     const known = this.getSnapshot()
+    const isWhole = needsFiles || next === null
     this.patch({
       status: keepEqual(known.status, status),
       // The count alone takes nothing from the list that somebody saw before.
-      files: needsFiles || status.total === 0 ? keepRecords(known.files, files.map(fromChangeFile), ({ key }) => key) : known.files,
-      isWhole: needsFiles || next === null,
+      files: isWhole ? keepRecords(known.files, files.map(fromChangeFile), ({ key }) => key) : known.files,
+      isWhole,
       error: undefined,
     })
   }
