@@ -87,7 +87,7 @@ export function ChangesPane({ request, target: conversation, botName, wide, runn
       />
     )
   }
-  // Nobody reviews what is committed; a working copy is reviewed where it is decided about.
+  // Nobody needs to be told about what is committed; a working copy is reviewed where it is decided about.
   const reviewed = scope === 'history' || (status?.root.kind === 'worktree' && scope === 'uncommitted') ? undefined : scope
   const changes = scope === 'turn' ? (turn?.files ?? []).map(({ displayPath }) => ({ display: displayPath, generated: isGenerated(displayPath) })) : files
   const isReadable = status || scope === 'turn'

@@ -97,11 +97,5 @@ function ShownFile(props: DiffViewProps) {
     },
     [],
   )
-  const shown = <DiffView {...props} />
-  return (
-    <div ref={view} className={styles['shown']}>
-      {/* About what is committed, nobody needs to be told. */}
-      {props.versions.scope === 'commit' ? shown : <FileNotes file={props.file}>{shown}</FileNotes>}
-    </div>
-  )
+  return <div ref={view} className={styles['shown']}><FileNotes file={props.file}><DiffView {...props} /></FileNotes></div>
 }

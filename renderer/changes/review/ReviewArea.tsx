@@ -27,20 +27,21 @@ export function ReviewArea({ target: { conversationKey, topicId, rootId }, child
   const [hasEvidence, showEvidence] = useState(false)
   const entry = useRef<HTMLButtonElement>(null)
   const botId = conversationKey.startsWith('dm:') ? conversationKey.slice('dm:'.length) : undefined
-  const scope = botId !== undefined && topicId !== undefined ? { botId, conversationId: topicId, rootId } : undefined
+  const topic = botId !== undefined && topicId !== undefined ? { botId, conversationId: topicId, rootId } : undefined
   const back = (): void => {
     showEvidence(false)
     requestAnimationFrame(() => entry.current?.focus({ preventScroll: true }))
   }
+  const evidence = topic && <Button ref={entry} variant="ghost" onClick={() => showEvidence(true)}>{t('agentReview.title')}</Button>
+  const { scope } = changes
   return (
-    <ReviewContext value={review.handle}>
-      {hasEvidence && scope && <EvidenceView scope={scope} back={back} />}
+    <ReviewContext value={scope && review.handle}>
+      {hasEvidence && topic && <EvidenceView scope={topic} back={back} />}
       {/* What is written and open there stays. */}
-      <div hidden={hasEvidence && scope !== undefined} className={styles['area']}>
+      <div hidden={hasEvidence && topic !== undefined} className={styles['area']}>
         {children}
-        <ReviewBar review={review} {...changes}>
-          {scope && <Button ref={entry} variant="ghost" onClick={() => showEvidence(true)}>{t('agentReview.title')}</Button>}
-        </ReviewBar>
+        {scope && <ReviewBar review={review} {...changes}>{evidence}</ReviewBar>}
+        {!scope && evidence && <footer className={styles['bar']}><div className={styles['row']}><span className={styles['space']} />{evidence}</div></footer>}
       </div>
     </ReviewContext>
   )

@@ -11,17 +11,17 @@ import styles from './ReviewArea.module.css'
 import { ReviewerMenu } from './ReviewerMenu.tsx'
 import type { Review, ReviewedChanges } from './useReview.ts'
 
-export interface ReviewBarProps extends Pick<ReviewedChanges, 'scope' | 'files' | 'botName'> {
+export interface ReviewBarProps extends Pick<ReviewedChanges, 'files' | 'botName'> {
   review: Review
   /** Beside the reviews. */
   children: ReactNode
 }
 
 /** Under the changes: all that is said about them, its way to the Bot, and the next review. */
-export function ReviewBar({ review, scope, files, botName, children }: ReviewBarProps) {
+export function ReviewBar({ review, files, botName, children }: ReviewBarProps) {
   const t = useT()
   const { reviews: { open, earlier, freshness, isClean }, notice, busy, list } = review
-  const canReview = scope !== undefined && files.length > 0 && review.canSend
+  const canReview = files.length > 0 && review.canSend
   const wasReviewed = open.length > 0 || earlier.length > 0 || isClean
   return (
     <footer className={styles['bar']}>

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 
+import type { ReviewScope } from '#contract/changes/review.ts'
+
 import { RpcContext } from '../../base/rpc.ts'
 import { GallerySettings } from '../../gallery/GallerySettings.tsx'
 import { DiffView } from '../diff/DiffView.tsx'
@@ -16,14 +18,14 @@ async function open(findings: Parameters<typeof exampleReviews>[0] = []) {
   const example = exampleReviews(findings)
   const send = vi.fn<(text: string) => Promise<boolean>>().mockResolvedValue(true)
   const drafts = new DraftComments()
-  const { rerender } = await render(<Pane isOpen />)
-  function Pane({ isOpen }: { isOpen: boolean }) {
+  const { rerender } = await render(<Pane isOpen scope="turn" />)
+  function Pane({ isOpen, scope }: { isOpen: boolean; scope?: ReviewScope | undefined }) {
     return (
       <GallerySettings>
         <RpcContext value={{ peer: example.peer, state: 'ready', consumeNavigation: () => {} }}>
           <DraftCommentsContext value={drafts}>
             {isOpen && (
-              <ReviewArea target={exampleTarget} scope="turn" files={[{ display: exampleFile.displayPath, generated: false }]} botName="Rosa" running={false} send={send}>
+              <ReviewArea target={exampleTarget} scope={scope} files={[{ display: exampleFile.displayPath, generated: false }]} botName="Rosa" running={false} send={send}>
                 <FileNotes file={{ key: exampleFile.path, display: exampleFile.displayPath }}>
                   <DiffView file={fromTurnFile(exampleFile)} versions={exampleVersions} index={0} total={1} step={() => {}} />
                 </FileNotes>
@@ -35,7 +37,7 @@ async function open(findings: Parameters<typeof exampleReviews>[0] = []) {
     )
   }
   const change = (): void => example.brain.emit('changes.changed', { runId: exampleVersions.runId, conversationKey: exampleTarget.conversationKey, reason: 'turn' })
-  return { ...example, send, change, show: (isOpen: boolean) => rerender(<Pane isOpen={isOpen} />) }
+  return { ...example, send, change, show: (isOpen: boolean, scope?: ReviewScope) => rerender(<Pane isOpen={isOpen} scope={scope} />) }
 }
 
 test('a comment is kept to the letter while a Bot rewrites the file, its line goes and the pane closes', async () => {
@@ -54,7 +56,7 @@ test('a comment is kept to the letter while a Bot rewrites the file, its line go
   await expect.element(page.getByText('const more = 1')).not.toBeInTheDocument()
   await expect.element(field).toHaveValue('Why jk?')
   await show(false)
-  await show(true)
+  await show(true, 'turn')
   await expect.element(field).toHaveValue('Why jk?')
   await page.getByRole('button', { name: 'Add comment' }).first().click()
   await page.getByRole('button', { name: 'Comment on line 1' }).click()
@@ -83,4 +85,16 @@ test('a finding stands at its line, is sent to its author once, and goes with th
   change()
   await expect.element(page.getByText('Critic found nothing')).toBeVisible()
   await expect.element(page.getByRole('note')).not.toBeInTheDocument()
+})
+
+test('what was said about changes is not in the way of what is committed', async () => {
+  const { show } = await open([exampleFinding(1, 3, 'Divides by zero')])
+  const finding = page.getByRole('note').filter({ hasText: 'Divides by zero' })
+  await expect.element(finding).toBeVisible()
+  await show(true)
+  await expect.element(finding).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: /Fix|Comment/ })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('region', { name: 'src/session.ts' })).toBeVisible()
+  await show(true, 'turn')
+  await expect.element(finding).toBeVisible()
 })

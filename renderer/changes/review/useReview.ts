@@ -22,7 +22,7 @@ const BEGIN_MS = 15_000
 export interface ReviewedChanges {
   /** The same object while it names the same. */
   target: ChangesTarget
-  /** What of the folder is shown; none of it can be reviewed without one. */
+  /** What of the folder is shown; without one nothing is said about it. */
   scope: ReviewScope | undefined
   files: readonly ReviewedFile[]
   botName: string
