@@ -37,8 +37,11 @@ export function FilesView({ target, versions, files, total, view, opened, open, 
   const [rowsOf] = useState(createRows)
   const listed = useMemo(() => rowsOf(files, view), [rowsOf, files, view])
   const { order } = listed
-  // Chosen once: a file that a Bot adds before it doesn't take its place.
-  if (wide && opened === undefined && order[0]) open(order[0].key)
+  const first = wide && opened === undefined ? order[0]?.key : undefined
+  useEffect(() => {
+    // Chosen once: a file that a Bot adds before it doesn't take its place.
+    if (first !== undefined) open(first)
+  }, [first, open])
   const file = files.find(({ key }) => key === opened) ?? (wide ? order[0] : undefined)
   const index = order.findIndex(({ key }) => key === file?.key)
   const step = (by: 1 | -1): void => {
