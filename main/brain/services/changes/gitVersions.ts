@@ -60,7 +60,7 @@ export class GitVersions {
   async read(checkout: RepositoryCheckout, { path, commit }: FilePair, side: 'before' | 'after', signal: AbortSignal): Promise<Version | undefined> {
     if (commit !== undefined) return blob(checkout, `${commit}${side === 'before' ? '^' : ''}:./${path}`, signal)
     // As it would lie in the folder, where line ends may be others.
-    return side === 'before' ? blob(checkout, `HEAD:./${path}`, signal, ['--filters']) : workingFile(checkout, path)
+    return side === 'before' ? blob(checkout, `HEAD:./${path}`, signal, ['--filters']) : workingFile(pathIn(checkout.root.path, path))
   }
 }
 
@@ -76,8 +76,8 @@ async function blob(checkout: RepositoryCheckout, name: string, signal: AbortSig
 /** Also before the first commit, which compares with nothing. */
 const IS_MISSING = /does not exist|exists on disk, but not in|(?:invalid|not a valid) object name/i
 
-async function workingFile({ root }: RepositoryCheckout, path: string): Promise<Version | undefined> {
-  const file = pathIn(root.path, path)
+/** A file as it lies in a folder; of a link, the path that it leads to and never what lies there. */
+export async function workingFile(file: string): Promise<Version | undefined> {
   const stats = await unlessMissing(lstat(file).catch(withoutFolder))
   if (!stats || stats.isDirectory()) return undefined
   if (stats.isSymbolicLink()) {

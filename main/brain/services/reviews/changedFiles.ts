@@ -1,15 +1,14 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 
 import type { ReviewScope } from '#contract/changes/review.ts'
 import { changedPath } from '#contract/changes/status.ts'
 import { isInside } from '#platform/base/isInside.ts'
-import { unlessMissing } from '#platform/base/systemError.ts'
 import { findRepository, git } from '#platform/git/git.ts'
 import { gitStatus } from '#platform/git/status.ts'
 
 import type { Brain } from '../../brain.ts'
+import { workingFile } from '../changes/gitVersions.ts'
 import { services as checkpointsOf } from '../checkpoints/index.ts'
 import { hasEffect } from '../checkpoints/turns.ts'
 
@@ -42,8 +41,8 @@ export async function takeSnapshot(brain: Brain, folder: ReviewedFolder, scope: 
   const whole = createHash('sha256')
   for (const path of paths) {
     signal.throwIfAborted()
-    const content = await unlessMissing(readFile(join(folder.root, path)))
-    whole.update(JSON.stringify([path, content ? createHash('sha256').update(content).digest('hex') : null]))
+    const { bytes, size = null } = (await workingFile(join(folder.root, path))) ?? {}
+    whole.update(JSON.stringify([path, bytes ? createHash('sha256').update(bytes).digest('hex') : size]))
   }
   return { paths, hash: whole.digest('hex'), isComplete: all.length === paths.length }
 }
@@ -63,7 +62,8 @@ async function uncommitted(root: string, signal: AbortSignal): Promise<{ path: s
   const repository = await findRepository(root)
   if (!repository) return []
   const { files } = await gitStatus({ cwd: root, signal })
-  return files.filter(({ state, isSubmodule }) => state !== 'ignored' && !isSubmodule).flatMap(({ path, state }) =>
+  // A path that ends so is a repository of its own.
+  return files.filter(({ path, state, isSubmodule }) => state !== 'ignored' && !isSubmodule && !path.endsWith('/')).flatMap(({ path, state }) =>
     below(root, [join(repository.folder, path)]).map((found) => ({ path: found, isNew: state === 'untracked' })))
 }
 
@@ -88,7 +88,7 @@ async function patchOfWorkTree(root: string, signal: AbortSignal): Promise<strin
   let text = stdout
   for (const { path } of files.filter(({ isNew }) => isNew)) {
     if (text.length > MAX_PATCH) break
-    const content = await unlessMissing(readFile(join(root, path), 'utf8'))
+    const content = (await workingFile(join(root, path)))?.bytes?.toString('utf8')
     text += `--- ${path} (new)\n${content === undefined || content.includes('\0') ? '[Not a text]' : content.replace(/^/gm, '+')}\n\n`
   }
   return text

@@ -1,4 +1,6 @@
-import { realpath } from 'node:fs/promises'
+import { realpath, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import { texts } from '../../../../test/modelServer.ts'
@@ -88,6 +90,19 @@ test('a Bot whose changes are always reviewed mends what was found, once, in the
   expect(reviewed[0]).toContain(`Main working folder: ${await realpath(project.path)}`)
   expect([author, reviewer]).toEqual([[], []])
   expect((await client.call('reviewExecutions.list', topic)).items).toMatchObject([{ status: 'done', findingsCount: 1, coverage: { capturedFiles: 1, complete: true } }])
+})
+
+test('a reviewer reads new files, and nothing that links and other repositories lead to', async () => {
+  await using elsewhere = await createDataFolder()
+  await writeFile(join(elsewhere.path, 'key'), 'Nobody reads this')
+  author = [
+    run(`git init -q && git -c user.name=B -c user.email=b@example.com commit -q --allow-empty -m first && git init -q other && ln -s ${elsewhere.path} folder && ln -s ${elsewhere.path}/key key && echo 1/0 > a.js`),
+    load, { tool: 'review_start', input: { scope: 'uncommitted' } }, 'Clean',
+  ]
+  await ask('Write and review')
+  expect(reviewed[0]).toContain('+1/0')
+  expect(reviewed[0]).not.toContain('Nobody reads this')
+  expect((await bot.brain.client.call('reviewExecutions.list', topic)).items).toMatchObject([{ status: 'done', coverage: { capturedFiles: 3, complete: true } }])
 })
 
 test('a Bot points to its own commands only, and says what it could not check', async () => {
