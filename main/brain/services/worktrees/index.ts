@@ -62,8 +62,7 @@ class Worktrees {
 
   constructor(brain: Brain) {
     this.#brain = brain
-    const { managedWorktrees } = brain.store
-    for (const { id, version, head, identity } of managedWorktrees.unsettled()) managedWorktrees.update(id, version, { state: 'interrupted', head, identity })
+    for (const record of brain.store.managedWorktrees.unsettled()) this.#interrupt(record)
   }
 
   /** Nothing where no copy can be made. */
@@ -86,9 +85,9 @@ class Worktrees {
     if (made) return shown(made)
     const allocation = managedWorktrees.allocation(allocationId)
     if (!allocation || allocation.scopeKey !== place.topicId || !isSame(allocation.identity, await identityOf(allocation.parentPath))) return refuse('worktree_allocation_stale')
-    return this.#alone(place, async (options) => {
+    const id = randomUUID()
+    return this.#change(place, id, async (options) => {
       if ((await readHead(options)).commit !== expectedSourceHead) refuse('worktree_stale')
-      const id = randomUUID()
       const at = new Date().toISOString()
       const record = {
         id, botId: place.botId, sourcePath: place.folder, path: join(allocation.parentPath, id), branch: `${BRANCHES}${id.slice(0, 8)}`, requestId,
@@ -140,7 +139,7 @@ class Worktrees {
   async #integrate(place: Owner, id: string, { requestId, expectedVersion, expectedTargetHead, expectedWorktreeHead }: Integration): Promise<ManagedWorktree> {
     const { managedWorktrees } = this.#brain.store
     if (managedWorktrees.operation(requestId)?.worktreeId === id) return shown(this.#stored(id))
-    return this.#alone(place, async (options) => {
+    return this.#change(place, id, async (options) => {
       const record = await this.#idle(place, id)
       const [source, copy] = await Promise.all([gitStatus(options), gitStatus({ ...options, cwd: record.path })])
       if (source.head !== expectedTargetHead || copy.head !== expectedWorktreeHead) refuse('worktree_stale')
@@ -151,19 +150,17 @@ class Worktrees {
       managedWorktrees.intent(requestId, id, 'integrate', { expectedTargetHead, expectedWorktreeHead })
       const rest = { paths: left.map(({ path }) => path), message: `Finish ${record.branch}`, head: expectedWorktreeHead, author }
       const head = (left.length > 0 ? await commitFiles(rest, { ...options, cwd: record.path }) : undefined) ?? expectedWorktreeHead
-      const expected = { head, identity: record.identity }
       const { exitCode } = await git(['merge', '--quiet', '--no-edit', '-m', `Merge ${record.branch}`, head], { ...options, env: namedBy(author) })
       if (exitCode !== 0) {
         await git(['merge', '--abort'], options)
         managedWorktrees.settle(requestId, 'failed', { head: expectedTargetHead })
-        return shown(managedWorktrees.update(id, working.version, { ...expected, state: 'conflict' }))
+        return shown(managedWorktrees.update(id, working.version, { head, identity: record.identity, state: 'conflict' }))
       }
       managedWorktrees.settle(requestId, 'done', { head: (await readHead(options)).commit })
       try {
         return shown(await this.#clear(place, working, options))
       } catch (error) {
         logFault(this.#brain, { module: 'worktrees', event: 'worktree_not_removed' }, error)
-        managedWorktrees.update(id, working.version, { ...expected, state: 'interrupted' })
         return refuse('worktree_integrated_cleanup_pending')
       }
     })
@@ -177,7 +174,7 @@ class Worktrees {
   async #remove(place: Owner, id: string, { requestId, expectedVersion }: Decision): Promise<ManagedWorktree> {
     const { managedWorktrees } = this.#brain.store
     if (managedWorktrees.operation(requestId)?.worktreeId === id) return shown(this.#stored(id))
-    return this.#alone(place, async (options) => {
+    return this.#change(place, id, async (options) => {
       const { path, identity } = await this.#idle(place, id)
       const status = await gitStatus({ ...options, cwd: path })
       if (isChanged(status)) refuse('worktree_dirty')
@@ -260,6 +257,23 @@ class Worktrees {
 
   #settleTask(task: StoredMemberWorkspace, state: StoredMemberWorkspace['state']): void {
     this.#brain.store.groupMemberWorkspaces.save({ ...task, state, errorCode: state === 'conflict' ? 'worktree_conflict' : null })
+  }
+
+  /** Does something with one copy. If that fails on the way, it can be settled as after a crash. */
+  #change<Result>(place: Owner, id: string, work: (options: GitOptions) => Promise<Result>): Promise<Result> {
+    return this.#alone(place, async (options) => {
+      try {
+        return await work(options)
+      } catch (error) {
+        const left = this.#brain.store.managedWorktrees.unsettled().find((record) => record.id === id)
+        if (left) this.#interrupt(left)
+        throw error
+      }
+    })
+  }
+
+  #interrupt({ id, version, head, identity }: StoredWorktree): void {
+    this.#brain.store.managedWorktrees.update(id, version, { state: 'interrupted', head, identity })
   }
 
   #alone<Result>({ repository }: Owner, work: (options: GitOptions) => Promise<Result>): Promise<Result> {

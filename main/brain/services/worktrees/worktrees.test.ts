@@ -122,6 +122,18 @@ test('a conflict leaves the folder as it was, and commits that are nowhere else 
   expect(gitIn(folder, 'log', '-1', '--format=%s', branch)).toBe('changed\n')
 })
 
+test('a copy whose removal failed can be settled without a restart', async () => {
+  const { id, version } = await create()
+  const remove = (expectedVersion: number) => call('worktrees.remove', { target, id, requestId: crypto.randomUUID(), expectedVersion })
+  vi.spyOn(brain.store.managedWorktrees, 'intent').mockImplementationOnce(() => {
+    throw new Error('The disk is full')
+  })
+  await expect(remove(version)).rejects.toThrow()
+  expect(await listed(id)).toMatchObject({ state: 'interrupted' })
+  const settled = await call('worktrees.recover', { target, id })
+  expect(await remove(settled.version)).toMatchObject({ state: 'removed' })
+})
+
 test("the copy of a group's task belongs to the task, and takes along what that left uncommitted", async () => {
   const { id, path } = await create()
   const { groupId, topicId } = createGroup(brain.store, [brain.store.bots.get(bot.id)!])
