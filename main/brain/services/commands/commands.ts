@@ -66,9 +66,9 @@ export class Commands {
     }
     const failed = (event: string) => (error: unknown): void => logFault(this.#brain, { module: 'commands', event, runId: run.id }, error)
     signal.throwIfAborted()
+    const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
     // What it changes can be seen and taken back.
     const endObserving = await checkpointsOf(this.#brain).observe(run, line, cwd)
-    const log = await CommandLog.create(newLogFile(this.#brain.dataDir, origin), failed('command_log_failed'))
     const output = new CommandOutput(log, this.#brain.redactor.stream(), failed('command_listener_failed'))
     const options = { cwd, env, hasInput, maxOutput: 0, onOutput: (text: string) => output.add(text) }
     const process = await this.#spawn(started, rules, options, origin).catch(async (error: unknown) => {
