@@ -14,7 +14,10 @@ let home: string
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'home-'))
   await mkdir(join(home, '.ssh'))
+  await writeFile(join(home, '.ssh', 'inner.conf'), 'IdentityFile ~/.ssh/key')
   await writeFile(join(home, '.ssh', 'config'), `
+Host inner
+  Include inner.conf
 Host box other
   HostName 127.0.0.1
   User me
@@ -29,13 +32,14 @@ Host *
   return () => rm(home, { recursive: true })
 })
 
-const settings = { box: { enabled: true }, bare: { enabled: true }, behind: { enabled: true } }
+const settings = { box: { enabled: true }, inner: { enabled: true }, bare: { enabled: true }, behind: { enabled: true } }
 const commandFor = async (line: string) => sshCommandOf(await analyzeCommand(line, { cwd: '/work', home }), settings, home)
 
 test.each([
   ['ssh box ls -l', 'runs'],
   ['ssh -T me@box "ls; pwd"', 'runs'],
   ['ssh root@box ls', 'host_ssh_unsupported_target'],
+  ['ssh inner ls', 'runs'],
   ['ssh other ls', 'host_ssh_not_enabled'],
   ['ssh bare ls', 'host_ssh_identity_required'],
   ['ssh behind ls', 'host_ssh_unsupported_configuration'],

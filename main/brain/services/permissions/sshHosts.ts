@@ -93,9 +93,9 @@ function faultOf([keyword, value]: readonly [string, string]): Fault | undefined
   return HARMLESS.test(keyword) ? undefined : { reason: 'option', ...(/^[A-Za-z][A-Za-z0-9]{0,63}$/.test(keyword) && { option: keyword }) }
 }
 
-/** Adds what a configuration holds; gives what keeps all of it from being understood. */
-async function readBlocks(text: string, home: string, blocks: Block[], seen: { files: number }): Promise<Fault | undefined> {
-  let current: Block = { patterns: ['*'], options: [] }
+/** Adds what a configuration holds; gives what keeps all of it from being understood. What stands above its first host is for the `patterns`. */
+async function readBlocks(text: string, home: string, blocks: Block[], seen: { files: number }, patterns: readonly string[] = ['*']): Promise<Fault | undefined> {
+  let current: Block = { patterns, options: [] }
   blocks.push(current)
   for (const line of text.split(/\r?\n/)) {
     const [, keyword = '', rest = ''] = /^\s*([^\s=#]+)(?:\s*=\s*|\s+)(.*?)\s*$/.exec(line) ?? []
@@ -105,7 +105,7 @@ async function readBlocks(text: string, home: string, blocks: Block[], seen: { f
       current = { patterns: value.split(/\s+/), options: [] }
       blocks.push(current)
     } else if (/^include$/i.test(keyword)) {
-      const fault = await include(value, home, blocks, seen)
+      const fault = await include(value, home, blocks, seen, current.patterns)
       if (fault) return fault
     } else if (keyword !== '') {
       current.options.push([keyword, value])
@@ -114,7 +114,7 @@ async function readBlocks(text: string, home: string, blocks: Block[], seen: { f
   return undefined
 }
 
-async function include(value: string, home: string, blocks: Block[], seen: { files: number }): Promise<Fault | undefined> {
+async function include(value: string, home: string, blocks: Block[], seen: { files: number }, patterns: readonly string[]): Promise<Fault | undefined> {
   for (const name of value.split(/\s+/)) {
     const wanted = resolve(home, '.ssh', name.replace(/^~(?=\/)/, home))
     // Only the last part of a path may stand for several files.
@@ -123,7 +123,7 @@ async function include(value: string, home: string, blocks: Block[], seen: { fil
     for (const file of names.map((each) => join(folder, each)).filter((each) => matches(each, [wanted])).sort()) {
       if (!isInside(await realpath(home), await realpath(file))) return { reason: 'include_outside_home' }
       if (++seen.files > MAX_FILES) return { reason: 'other' }
-      const fault = await readBlocks(await readFile(file, 'utf8'), home, blocks, seen)
+      const fault = await readBlocks(await readFile(file, 'utf8'), home, blocks, seen, patterns)
       if (fault) return fault
     }
   }
