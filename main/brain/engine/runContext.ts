@@ -1,8 +1,8 @@
 import type { Grant } from '#contract/approvals/grant.ts'
-import type { RoutinePreauthInput } from '#contract/routines/preauthorization.ts'
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Message } from '#contract/chat/message.ts'
 import type { ExecutionLimits } from '#contract/execution/limits.ts'
+import type { RoutinePreauthInput } from '#contract/routines/preauthorization.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { AgentInput } from '#platform/agent/run.ts'
 import type { Session } from '#platform/agent/session.ts'
@@ -45,7 +45,13 @@ export interface RunRequest {
   readonly offers?: (tool: Tool, name: string) => boolean
   readonly limits?: Partial<ExecutionLimits>
   /** The routine that it works for, with what the person allowed it beforehand. */
-  readonly routine?: { readonly runId: string; readonly source: 'routine' | 'trial'; readonly preauthorized: readonly Pick<Grant, 'category' | 'scope'>[]; /** Keeps what the person allows it from now on. */ readonly preauthorize?: (operation: RoutinePreauthInput) => void }
+  readonly routine?: {
+    readonly runId: string
+    readonly source: 'routine' | 'trial'
+    readonly preauthorized: readonly Pick<Grant, 'category' | 'scope'>[]
+    /** Keeps what the person allows it from now on. */
+    readonly preauthorize?: (operation: RoutinePreauthInput) => void
+  }
   /** What becomes of a question to the person that nobody answers in time: it can still be answered, unless it expires. */
   readonly lateApproval?: 'expires'
   /** What the Bot is to know of the group that it works in, asked for anew before each request of its model. */
