@@ -2,6 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 
+import { shellWord } from '#platform/base/shellWord.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 import { availability, spawn } from '#platform/sandbox/sandbox.ts'
 
@@ -39,7 +40,7 @@ async function examine(): Promise<Finding[]> {
     await writeFile(inside, '')
     const said = await run('echo hello; echo changed > inside; echo changed > outside')
     const connected = await run('(exec 3<>/dev/tcp/1.1.1.1/443) 2>/dev/null && echo connected')
-    const home = await run(`ls -A ${quoted(join(homedir(), '.ssh'))} 2>/dev/null`)
+    const home = await run(`ls -A ${shellWord(join(homedir(), '.ssh'))} 2>/dev/null`)
     return [
       { what: 'commands can be isolated', ok: true },
       { what: 'a command runs', ok: said.startsWith('hello') },
@@ -52,5 +53,3 @@ async function examine(): Promise<Finding[]> {
     await rm(folder, { recursive: true, force: true })
   }
 }
-
-const quoted = (path: string): string => `'${path.replaceAll("'", `'\\''`)}'`

@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 import { ExecError } from '../base/execError.ts'
+import { shellWord } from '../base/shellWord.ts'
 import { unlessMissing } from '../base/systemError.ts'
 import { git, type GitOptions, readGit } from './git.ts'
 import type { Repository } from './repository.ts'
@@ -88,7 +89,7 @@ async function talk(
   const common = other && (await standIn(other, false, options.signal))
   const env = { ...options.env, GIT_ALLOW_PROTOCOL: TRANSPORTS.join(':') }
   // Git would read the other folder's own configuration and run its hooks, both of which a Bot may have written.
-  const safe = common ? [`--${program}=GIT_COMMON_DIR=${quoted(common.folder)} git -c core.hooksPath=/dev/null -c core.fsmonitor=false -c gc.auto=0 -c receive.autogc=false ${program}`] : []
+  const safe = common ? [`--${program}=GIT_COMMON_DIR=${shellWord(common.folder)} git -c core.hooksPath=/dev/null -c core.fsmonitor=false -c gc.auto=0 -c receive.autogc=false ${program}`] : []
   try {
     const { exitCode, stdout, stderr } = await git(line(safe), { ...options, env })
     if (exitCode !== 0) throw new RemoteError(reasonOf(`${stdout}\n${stderr}`, program === 'receive-pack'), { cause: new Error(stderr.trim()) })
@@ -130,5 +131,3 @@ function withoutFolder(error: unknown): undefined {
   if (error instanceof Error && 'code' in error && ['ENOENT', 'ENOTDIR'].includes(String(error.code))) return undefined
   throw error
 }
-
-const quoted = (text: string): string => `'${text.replaceAll("'", String.raw`'\''`)}'`

@@ -1,6 +1,8 @@
 import { access } from 'node:fs/promises'
 import { resolve } from 'node:path'
 
+import { shellWord } from '#platform/base/shellWord.ts'
+
 import { runForBot, tailOf } from '../../services/commands/runForBot.ts'
 import { workplaceOf } from '../../tools/workplace.ts'
 import { hooks as words } from '../../words/hooks.ts'
@@ -22,7 +24,7 @@ export const extensions = defineExtension((api, brain, run) => {
     const exist = await Promise.all(paths.map((path) => access(path).then(() => true, () => false)))
     const files = paths.filter((_, index) => exist[index])
     if (files.length === 0) return undefined
-    const formatted = await runForBot(brain, run, { line: [formatCommand, ...files.map(quoted)].join(' '), id: `${id}:format`, timeoutMs: TIMEOUT_MS })
+    const formatted = await runForBot(brain, run, { line: [formatCommand, ...files.map(shellWord)].join(' '), id: `${id}:format`, timeoutMs: TIMEOUT_MS })
     const isDone = formatted.status === 'ended' && formatted.exitCode === 0
     brain.store.audit.append({
       botId: run.request.bot.id, runId: run.id, kind: 'hook.finished',
@@ -32,6 +34,3 @@ export const extensions = defineExtension((api, brain, run) => {
     return { result: { ...result, content: [...result.content, { type: 'text', text }] } }
   })
 })
-
-/** For a shell, which then takes it for one word and nothing else. */
-const quoted = (path: string): string => `'${path.replaceAll("'", `'\\''`)}'`

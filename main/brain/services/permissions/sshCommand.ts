@@ -2,6 +2,7 @@ import { homedir } from 'node:os'
 
 import type { PolicyReason } from '#contract/approvals/reasons.ts'
 import type { SshHostsSettings } from '#contract/permissions/sshHosts.ts'
+import { shellWord } from '#platform/base/shellWord.ts'
 import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
 
 import { findSshHost, type SshTarget } from './sshHosts.ts'
@@ -45,7 +46,5 @@ function lineFor({ hostname, port, user, key, knownHosts }: SshTarget, remote: r
     '-i', key, '-p', String(port), ...(user === undefined ? [] : ['-l', user]), '--', hostname, ...remote,
   ]
   // The sandbox says there how SSH gets out of it.
-  return `eval "exec \${GIT_SSH_COMMAND:-ssh} "${quoted(args.map(quoted).join(' '))}`
+  return `eval "exec \${GIT_SSH_COMMAND:-ssh} "${shellWord(args.map(shellWord).join(' '))}`
 }
-
-const quoted = (text: string): string => `'${text.replaceAll("'", `'\\''`)}'`
