@@ -28,7 +28,7 @@ export const extensions = defineExtension((api, brain, run) => {
     const isDone = formatted.status === 'ended' && formatted.exitCode === 0
     brain.store.audit.append({
       botId: run.request.bot.id, runId: run.id, kind: 'hook.finished',
-      detail: { conversationId: run.request.topicId, toolCallId: id, command: formatCommand, ...(formatted.status === 'ended' && { exitCode: formatted.exitCode }) },
+      detail: { conversationId: run.request.topicId, toolCallId: id, command: brain.store.redact(formatCommand), ...(formatted.status === 'ended' && { exitCode: formatted.exitCode }) },
     })
     const text = isDone ? words.formatted : words.notFormatted(tailOf(formatted.output, MAX_REPORT))
     return { result: { ...result, content: [...result.content, { type: 'text', text }] } }
