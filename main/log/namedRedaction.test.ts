@@ -58,6 +58,12 @@ it.each<[how: string, written: (value: string) => string]>([
   }
 })
 
+it('masks a secret that stands on thousands of lines without holding up everything else', () => {
+  const redactor = create()
+  redactor.addNamed('SHOP_KEY', 'p4ss-w0rd-of-the-shop')
+  expect(redactor.redact('p4ss-w0rd-of-the-shop\n'.repeat(5000))).toBe('[密钥 SHOP_KEY]\n'.repeat(5000))
+})
+
 it('lets no token through that comes character by character, and nothing else wait for long', () => {
   const token = `eyJ${'a'.repeat(20)}.eyJ${'b'.repeat(20)}.${'c'.repeat(20)}`
   const text = `Use sk-${'x1'.repeat(10)}, ${token}; not risk-management-overview-of-2024 or sk-short.`

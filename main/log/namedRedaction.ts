@@ -79,9 +79,10 @@ export function withNamedRedaction(base: Redactor): NamedRedactor {
       }
     }
     const unbroken = withoutSpace(text)
+    let positions: readonly number[] | undefined
     for (const { names, unbroken: wanted } of unbroken === text ? [] : forms.values()) {
       for (let start = wanted ? unbroken.indexOf(wanted.text) : -1; wanted && start >= 0; start = unbroken.indexOf(wanted.text, start + 1)) {
-        const positions = positionsIn(text)
+        positions ??= positionsIn(text)
         found.push({ start: positions[start] ?? 0, end: (positions[start + wanted.text.length - 1] ?? 0) + 1, names: [...names] })
       }
     }
