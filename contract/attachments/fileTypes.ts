@@ -58,6 +58,9 @@ export const FILE_MIMES = [
 
 export type FileMime = (typeof FILE_MIMES)[number]
 
+/** The ending of a file's name; a name without a dot is its own. */
+export const extensionOf = (fileName: string): string => fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
+
 /** The type of an audio or video file by its name. */
 export function mediaMime(fileName: string): FileMime | undefined {
   return fileName.includes('.') ? lookUp(MEDIA_MIMES, extensionOf(fileName)) : undefined
@@ -70,9 +73,6 @@ export function fileMime(fileName: string): FileMime | undefined {
   if (known) return known
   return TEXT_EXTENSIONS.has(extension) ? (lookUp(TEXT_MIMES, extension) ?? 'text/plain') : undefined
 }
-
-/** A name without a dot is its own extension. */
-const extensionOf = (fileName: string) => fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
 
 function lookUp<Mime>(table: Readonly<Record<string, Mime>>, extension: string): Mime | undefined {
   return Object.hasOwn(table, extension) ? table[extension] : undefined

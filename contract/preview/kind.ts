@@ -1,4 +1,4 @@
-import { mediaMime } from '../attachments/fileTypes.ts'
+import { extensionOf, mediaMime } from '../attachments/fileTypes.ts'
 
 export const PREVIEW_KINDS = ['video', 'audio', 'docx', 'xlsx', 'pptx', 'pdf', 'svg', 'markdown', 'image', 'code'] as const
 export type PreviewKind = (typeof PREVIEW_KINDS)[number]
@@ -21,8 +21,7 @@ const extensions: Partial<Record<PreviewKind, readonly string[]>> = {
 export function previewKind(fileName: string): PreviewKind | undefined {
   const media = mediaMime(fileName)
   if (media) return media.startsWith('video/') ? 'video' : 'audio'
-  // A name without a dot is its own extension.
-  const extension = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
+  const extension = extensionOf(fileName)
   return PREVIEW_KINDS.find((kind) => extensions[kind]?.includes(extension))
 }
 

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { extensionOf } from '../attachments/fileTypes.ts'
 import { maxLength } from '../common/maxLength.ts'
 import { plainText } from '../common/text.ts'
 
@@ -78,7 +79,7 @@ export const ACCEPTANCE_CHECK_KINDS: Partial<Record<AcceptanceCheck, readonly st
 /** The kind of a deliverable, read from its name where it was left open. */
 function deliverableKind({ kind, path }: Deliverable): string {
   if (kind !== 'any') return kind
-  return DeliverableKindSchema.safeParse(path.slice(path.lastIndexOf('.') + 1).toLowerCase()).data ?? ''
+  return DeliverableKindSchema.safeParse(extensionOf(path)).data ?? ''
 }
 
 /** Why a check cannot examine a deliverable. */

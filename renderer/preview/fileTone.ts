@@ -1,3 +1,5 @@
+import { extensionOf } from '#contract/attachments/fileTypes.ts'
+
 import type { TileTone } from '../kit/IconTile.tsx'
 
 const tones: readonly (readonly [tone: TileTone, extensions: readonly string[]])[] = [
@@ -10,6 +12,6 @@ const tones: readonly (readonly [tone: TileTone, extensions: readonly string[]])
 
 /** The colour of a file's icon, by the ending of its name. */
 export function fileTone(name: string): TileTone {
-  const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  const extension = extensionOf(name)
   return tones.find(([, extensions]) => extensions.includes(extension))?.[0] ?? 'violet'
 }

@@ -1,5 +1,5 @@
 import { type AttachmentInput, AttachmentInputSchema } from '#contract/attachments/attachment.ts'
-import { fileMime } from '#contract/attachments/fileTypes.ts'
+import { extensionOf, fileMime } from '#contract/attachments/fileTypes.ts'
 import { FILE_LIMIT, IMAGE_LIMIT } from '#contract/attachments/limits.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
@@ -10,7 +10,7 @@ const IMAGES: Readonly<Partial<Record<string, string>>> = { png: 'image/png', jp
 /** The file as a message carries it, or why it can't go with one. */
 export async function readAttachment(file: File, acceptsImages: () => boolean): Promise<{ input: AttachmentInput } | { issue: TextKey }> {
   const { name, size } = file
-  const image = IMAGES[name.slice(name.lastIndexOf('.') + 1).toLowerCase()]
+  const image = IMAGES[extensionOf(name)]
   const mimeType = image ?? fileMime(name)
   if (!mimeType) return { issue: 'attachments.unsupported' }
   if (image && !acceptsImages()) return { issue: 'attachments.imageUnsupported' }

@@ -7,6 +7,7 @@ import { StatusDot } from '../../kit/StatusDot.tsx'
 import { useT } from '../../kit/texts.ts'
 import { Markdown } from '../../markdown/Markdown.tsx'
 import { FoldedText } from '../FoldedText.tsx'
+import { isTaskActive } from '../topicExecution.ts'
 import { taskDot } from './taskDot.ts'
 import styles from './TaskDetails.module.css'
 import { TaskHistory } from './TaskHistory.tsx'
@@ -20,7 +21,7 @@ export function TaskDetails({ task }: { task: TaskSummary }) {
   const { peer } = useRpc()
   const { busy, error, run } = useAction()
   const { id: taskId, botId, conversationId, status, result } = task
-  const isLive = !task.archivedAt && (status === 'queued' || status === 'running' || status === 'stopping')
+  const isLive = !task.archivedAt && isTaskActive(task)
   const stop = (): void =>
     void run(
       (signal) => requirePeer(peer).call('execution.tasks.cancel', { botId, conversationId, taskId }, { signal, timeoutMs: LIMIT_MS }),

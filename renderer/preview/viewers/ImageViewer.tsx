@@ -1,5 +1,7 @@
 import type { SyntheticEvent } from 'react'
 
+import { extensionOf } from '#contract/attachments/fileTypes.ts'
+
 import { useKeptScroll } from './useKeptScroll.ts'
 import type { ViewerProps } from './viewer.ts'
 import styles from './Viewers.module.css'
@@ -31,8 +33,8 @@ export function ImageViewer({ name, file: { kind, data = '' }, zoom, pane }: Vie
   )
 }
 
-export function imageType(name: string, kind: string): string {
-  const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+function imageType(name: string, kind: string): string {
+  const extension = extensionOf(name)
   if (kind === 'svg') return 'image/svg+xml'
   return `image/${extension === 'jpg' ? 'jpeg' : extension}`
 }

@@ -8,6 +8,8 @@ import { html, xml } from '@codemirror/legacy-modes/mode/xml'
 import { yaml } from '@codemirror/legacy-modes/mode/yaml'
 import type { Extension } from '@codemirror/state'
 
+import { extensionOf } from '#contract/attachments/fileTypes.ts'
+
 const languages: readonly (readonly [parser: StreamParser<unknown>, extensions: readonly string[]])[] = [
   [typescript, ['ts', 'tsx']],
   [javascript, ['js', 'jsx', 'mjs', 'json']],
@@ -22,7 +24,7 @@ const languages: readonly (readonly [parser: StreamParser<unknown>, extensions: 
 
 /** Colours a file by the ending of its name; most stay plain. */
 export function languageOf(name: string): Extension {
-  const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  const extension = extensionOf(name)
   const parser = languages.find(([, extensions]) => extensions.includes(extension))?.[0]
   return parser ? StreamLanguage.define(parser) : []
 }
