@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { type BrainPeer, useRpc } from '../base/rpc.ts'
 
-export const RECORD_MS = 20_000
+const RECORD_MS = 20_000
 
 export interface EvidenceRecord<Value> {
   /** Stays while it is read anew. */

@@ -12,7 +12,7 @@ import styles from './FilePreviewWorkspace.module.css'
 import { fileTone } from './fileTone.ts'
 import type { OpenFiles } from './openFiles.ts'
 
-export const PANEL_ID = 'file-preview-panel'
+const PANEL_ID = 'file-preview-panel'
 const tabId = (index: number): string => `file-tab-${index}`
 
 /** The files that are open beside a conversation, and the one of them that is shown. */

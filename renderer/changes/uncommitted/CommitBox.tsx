@@ -16,7 +16,6 @@ import styles from './Uncommitted.module.css'
 
 const COMMIT_MS = 200_000
 const DRAFT_MS = 70_000
-const MAX_PATHS = 5000
 
 export interface CommitBoxProps {
   target: ChangesTarget
@@ -54,7 +53,7 @@ export function CommitBox({ target, botName, paths, total, needsAuthor, isIsolat
     committed(result.commit, message)
   }
   const draft = (): void => drafting.toggle((signal) => (
-    requirePeer(peer).call('changes.draftMessage', { conversationKey, topicId, rootId, paths: paths.slice(0, MAX_PATHS) }, { signal, timeoutMs: DRAFT_MS })
+    requirePeer(peer).call('changes.draftMessage', { conversationKey, topicId, rootId, paths: [...paths] }, { signal, timeoutMs: DRAFT_MS })
   ))
   return (
     <form
