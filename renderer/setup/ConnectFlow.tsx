@@ -4,6 +4,7 @@ import type { Provider } from '#contract/providers/provider.ts'
 
 import { useRpc } from '../base/rpc.ts'
 import { useT } from '../kit/texts.ts'
+import { ProxyDialog } from '../network/ProxyDialog.tsx'
 import { EndpointStep } from './EndpointStep.tsx'
 import { KeyStep } from './KeyStep.tsx'
 import { LocalStep } from './LocalStep.tsx'
@@ -14,11 +15,12 @@ import { ServiceStep } from './ServiceStep.tsx'
 type Service = { provider: Provider } | { endpoint: 'local' | 'custom' }
 
 /** The choice of a service, and what it needs to answer. */
-export function ConnectFlow({ onBack, onConnected }: { onBack?: () => void; onConnected: (offer: ModelOffer) => void }) {
+export function ConnectFlow({ onBack, onConnected }: { onBack: () => void; onConnected: (offer: ModelOffer) => void }) {
   const t = useT()
   const { peer } = useRpc()
   const [providers, setProviders] = useState<readonly Provider[]>()
   const [service, setService] = useState<Service>()
+  const [showsProxy, setShowsProxy] = useState(false)
 
   useEffect(() => {
     let current = true
@@ -40,12 +42,16 @@ export function ConnectFlow({ onBack, onConnected }: { onBack?: () => void; onCo
   if (!providers) return null
   if (service) return <ConnectStep service={service} onBack={() => setService(undefined)} onConnected={onConnected} />
   return (
-    <ServiceStep
-      providers={providers.map((provider) => ({ ...provider, name: regionalName(provider, t) }))}
-      onProvider={(provider) => setService({ provider })}
-      onEndpoint={(endpoint) => setService({ endpoint })}
-      {...(onBack && { onBack })}
-    />
+    <>
+      <ServiceStep
+        providers={providers.map((provider) => ({ ...provider, name: regionalName(provider, t) }))}
+        onProvider={(provider) => setService({ provider })}
+        onEndpoint={(endpoint) => setService({ endpoint })}
+        onProxy={() => setShowsProxy(true)}
+        onBack={onBack}
+      />
+      {showsProxy && <ProxyDialog close={() => setShowsProxy(false)} />}
+    </>
   )
 }
 

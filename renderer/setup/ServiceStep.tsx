@@ -12,20 +12,20 @@ export interface ServiceStepProps {
   providers: readonly Provider[]
   onProvider: (provider: Provider) => void
   onEndpoint: (kind: 'local' | 'custom') => void
-  /** Where another place led here. */
-  onBack?: () => void
+  onProxy: () => void
+  onBack: () => void
 }
 
 /** What most people have an account with. The others follow when asked for. */
 const wellKnown = ['openai', 'anthropic', 'google', 'deepseek', 'openrouter', 'moonshotai']
 
-export function ServiceStep({ providers, onProvider, onEndpoint, ...way }: ServiceStepProps) {
+export function ServiceStep({ providers, onProvider, onEndpoint, onProxy, onBack }: ServiceStepProps) {
   const t = useT()
   const [all, setAll] = useState(false)
   const first = wellKnown.flatMap((id) => providers.find((provider) => provider.id === id) ?? [])
   const others = providers.filter(({ id }) => !wellKnown.includes(id))
   return (
-    <SetupStep title={t('setup.title')} subtitle={t('setup.subtitle')} {...way}>
+    <SetupStep title={t('setup.title')} subtitle={t('setup.subtitle')} onBack={onBack}>
       <ul className={styles['services']}>
         {[...first, ...(all ? others : [])].map((provider) => (
           <li key={provider.id}>
@@ -43,6 +43,7 @@ export function ServiceStep({ providers, onProvider, onEndpoint, ...way }: Servi
         <Own icon="laptop" title={t('setup.local')} hint={t('setup.localHint')} onClick={() => onEndpoint('local')} />
         <Own icon="server" title={t('setup.custom')} hint={t('setup.customHint')} onClick={() => onEndpoint('custom')} />
       </div>
+      <Button variant="ghost" className={styles['more']} onClick={onProxy}>{t('network.enabled')}</Button>
     </SetupStep>
   )
 }

@@ -36,6 +36,28 @@ test('by keyboard alone, a refused key is named as such, and whoever comes back 
   await expect.element(page.getByLabelText('Address')).toHaveValue('https://models.example/v1')
 })
 
+test('behind a proxy, its address is entered before the first service is', async () => {
+  const saved: unknown[] = []
+  await showApp({ onboardingCompleted: false }, (brain) => {
+    brain.handle('network.getConfig', () => ({ enabled: false, address: null, hasCredentials: false }))
+    brain.handle('network.setConfig', ({ enabled, address = null }) => {
+      saved.push([enabled, address])
+      const config = { enabled, address, hasCredentials: false }
+      brain.emit('network.changed', config)
+      return config
+    })
+  })
+  await page.getByRole('button', { name: 'Get started' }).click()
+  await page.getByRole('button', { name: 'Use a proxy' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Network proxy' })
+  await dialog.getByLabelText('Proxy address').fill('http://proxy.example.com:8080')
+  await dialog.getByRole('switch', { name: 'Use a proxy' }).click()
+  await expect.poll(() => saved.at(-1)).toEqual([true, 'http://proxy.example.com:8080'])
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: 'Use a proxy' })).toHaveFocus()
+})
+
 test('whoever says what they do gets Bots for it, and one press brings the first question to one of them; closed on the way, it goes on there', async () => {
   const reviewer = { ...vesk, id: crypto.randomUUID(), name: 'Reviewer', isMain: false, quickPrompts: ['I will paste some code.'] }
   const asked: unknown[] = []

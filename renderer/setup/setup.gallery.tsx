@@ -7,16 +7,24 @@ import { Methods } from '#contract/methods.ts'
 
 import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { RpcContext } from '../base/rpc.ts'
+import { SettingsProvider } from '../base/SettingsProvider.tsx'
 import { emptyWorkspace, WorkspaceContext } from '../base/workspace.ts'
 import { connectedPeers } from '../common/testPeers.ts'
 import { useTexts } from '../kit/texts.ts'
+import { answerSettings } from '../settings/exampleSettings.ts'
 import { BotsStep } from './BotsStep.tsx'
+import { ConnectFlow } from './ConnectFlow.tsx'
 import { HelloStep } from './HelloStep.tsx'
 import { MeetStep } from './MeetStep.tsx'
 
 const ignore = (): void => {}
 
+const providers = ['OpenAI', 'Anthropic', 'Google', 'DeepSeek', 'OpenRouter', 'Groq'].map((name) => ({
+  id: name.toLowerCase(), name, group: 'common' as const, auth: 'apiKey' as const, modelCount: 12, configured: false, envDetected: false, available: true,
+}))
+
 export const WelcomeHello = () => <Stage><HelloStep onContinue={ignore} /></Stage>
+export const WelcomeServices = () => <Stage><SettingsProvider systemLocale={navigator.language}><ConnectFlow onBack={ignore} onConnected={ignore} /></SettingsProvider></Stage>
 export const WelcomeBots = () => <Stage><BotsStep onBack={ignore} onDone={ignore} /></Stage>
 export const WelcomeMeet = () => <Stage><MeetStep onBack={ignore} onDone={async () => {}} /></Stage>
 
@@ -24,7 +32,9 @@ function Stage({ children }: { children: ReactNode }) {
   const { language } = useTexts()
   const [rpc] = useState(() => {
     const [peer, brain] = connectedPeers(Methods, Events)
+    answerSettings(brain)
     brain.handle('builtin.catalog', () => catalogIn(language))
+    brain.handle('providers.list', () => providers)
     return { peer, state: 'ready', consumeNavigation: ignore } as const
   })
   const [workspace] = useState(() => {
