@@ -1,4 +1,4 @@
-import { useContext, useState } from 'react'
+import { useState } from 'react'
 
 import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -6,7 +6,7 @@ import { TextField } from '../kit/TextField.tsx'
 import { useT } from '../kit/texts.ts'
 import type { ModelOffer } from './modelOffer.ts'
 import styles from './ModelStep.module.css'
-import { SetupPlace, SetupStep } from './SetupStep.tsx'
+import { SetupStep } from './SetupStep.tsx'
 import { useSubmit } from './useSubmit.ts'
 
 export interface ModelStepProps {
@@ -20,7 +20,6 @@ const SEARCH_FROM = 8
 
 export function ModelStep({ models, onBack, onChoose }: ModelStepProps) {
   const t = useT()
-  const inSettings = useContext(SetupPlace) === 'settings'
   const [chosen, setChosen] = useState(models[0]?.id ?? '')
   const [query, setQuery] = useState('')
   const { busy, error, submit } = useSubmit(() => onChoose(chosen.trim()))
@@ -28,7 +27,7 @@ export function ModelStep({ models, onBack, onChoose }: ModelStepProps) {
   const shown = models.filter(({ id, name }) => words.every((word) => `${name} ${id}`.toLowerCase().includes(word)))
 
   return (
-    <SetupStep title={t('setup.modelTitle')} subtitle={t(inSettings ? 'models.nameOne' : 'setup.modelSubtitle')} onBack={onBack} onSubmit={submit}>
+    <SetupStep title={t('setup.modelTitle')} subtitle={t('setup.modelSubtitle')} onBack={onBack} onSubmit={submit}>
       {models.length === 0 ? (
         <TextField
           label={t('setup.modelName')}
@@ -63,7 +62,7 @@ export function ModelStep({ models, onBack, onChoose }: ModelStepProps) {
         </div>
       )}
       <div className={styles['actions']}>
-        <Button type="submit" disabled={chosen.trim() === ''} loading={busy}>{t(inSettings ? 'models.add' : 'common.continue')}</Button>
+        <Button type="submit" disabled={chosen.trim() === ''} loading={busy}>{t('common.continue')}</Button>
         {error && <p role="alert" className={styles['error']}>{error}</p>}
       </div>
     </SetupStep>

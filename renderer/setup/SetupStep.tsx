@@ -1,4 +1,4 @@
-import { createContext, type FormEvent, type ReactNode, useContext, useEffect, useRef } from 'react'
+import { type FormEvent, type ReactNode, useEffect, useRef } from 'react'
 
 import { IconButton } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -14,14 +14,9 @@ export interface SetupStepProps {
   children: ReactNode
 }
 
-/** Whether the steps have the window for themselves or stand in a page of the settings. */
-export const SetupPlace = createContext<'window' | 'settings'>('window')
-
 /** One question of the setup. They all begin at the same place, so that nothing jumps from one to the next. */
 export function SetupStep({ title, subtitle, onBack, onSubmit, children }: SetupStepProps) {
   const t = useT()
-  const inSettings = useContext(SetupPlace) === 'settings'
-  const [Frame, Title] = inSettings ? (['div', 'h3'] as const) : (['main', 'h1'] as const)
   const form = useRef<HTMLFormElement>(null)
   // By keyboard one goes on where there is something to enter, also in a step that one comes back to; else the question is read out.
   useEffect(() => {
@@ -35,7 +30,7 @@ export function SetupStep({ title, subtitle, onBack, onSubmit, children }: Setup
     void onSubmit?.()
   }
   return (
-    <Frame data-in-settings={inSettings || undefined} className={styles['page']}>
+    <main className={styles['page']}>
       <form ref={form} className={styles['column']} onSubmit={submit} noValidate>
         <div className={styles['top']}>
           {onBack ? (
@@ -47,11 +42,11 @@ export function SetupStep({ title, subtitle, onBack, onSubmit, children }: Setup
           )}
         </div>
         <header className={styles['header']}>
-          <Title tabIndex={-1}>{title}</Title>
+          <h1 tabIndex={-1}>{title}</h1>
           <p>{subtitle}</p>
         </header>
         {children}
       </form>
-    </Frame>
+    </main>
   )
 }

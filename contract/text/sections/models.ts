@@ -36,7 +36,6 @@ export const section = {
   'models.count': ['{count} 个模型', '{count} models'],
   'models.count.one': ['{count} 个模型', '{count} model'],
   'models.add': ['添加', 'Add'],
-  'models.nameOne': ['以后可以随时更换。', 'You can choose others later.'],
   'models.remove': ['移除', 'Remove'],
   'models.removeNamed': ['移除 {name}', 'Remove {name}'],
   'models.removeTitle': ['移除 {name}？', 'Remove {name}?'],
