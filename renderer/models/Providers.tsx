@@ -55,6 +55,6 @@ export function Providers({ catalog, open, onAdd }: ProvidersProps) {
 export function connectionNote({ auth, baseUrl, keyHint, modelCount }: Provider, t: Translator): string {
   return [
     auth === 'custom' ? baseUrl : keyHint && t('models.keySaved', { hint: keyHint }),
-    t(modelCount === 1 ? 'models.count.one' : 'models.count', { count: modelCount }),
+    t('models.count', { count: modelCount }),
   ].filter(Boolean).join(' · ')
 }

@@ -100,7 +100,6 @@ export const section = {
   'suggestion.brainstorm': ['陪我一起想点子', 'Think up ideas with me'],
   'chat.thinking': ['正在思考', 'Thinking'],
   'chat.stopped': ['已停止', 'Stopped'],
-  'chat.failed': ['这次没有得到回复，可以再发一次。', 'There was no reply this time. You can send it again.'],
   'chat.historyFailed': ['无法读取这段对话。', 'This conversation could not be read.'],
   'attachments.menu': ['添加附件', 'Add an attachment'],
 } as const satisfies Section

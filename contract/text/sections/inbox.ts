@@ -12,7 +12,6 @@ export const section = {
   'workspace.inboxEmptyNote': ['Bot 需要你决定时，会出现在这里。', 'When a Bot needs you to decide something, it shows up here.'],
   'workspace.unavailable': ['无法读取收件箱。', 'The inbox can’t be read.'],
   'workspace.inboxNews': ['显示 {count} 项新内容', 'Show {count} new'],
-  'workspace.inboxWaiting': ['{count} 项等你处理', '{count} waiting for you'],
   'workspace.inboxGone': ['不再需要你处理', 'No longer waiting for you'],
   'workspace.inboxUntitled': ['未命名的话题', 'Untitled topic'],
   'workspace.inboxNoConversation': ['不属于任何对话', 'Not from a conversation'],

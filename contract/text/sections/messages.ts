@@ -2,7 +2,6 @@ import type { Section } from '../section.ts'
 
 /** What stands at and between the messages of a conversation. */
 export const section = {
-  'chat.generating': ['{name}正在回复', '{name} is writing'],
   'approval.pending': ['等待你的决定', 'Waiting for your decision'],
   'chat.progress.label': ['处理过程', 'On the way'],
   'chat.progress.expand': ['展开处理过程', 'Show what was written on the way'],

@@ -37,7 +37,6 @@ export const section = {
   'models.count.one': ['{count} 个模型', '{count} model'],
   'models.add': ['添加', 'Add'],
   'models.remove': ['移除', 'Remove'],
-  'models.removeNamed': ['移除 {name}', 'Remove {name}'],
   'models.removeTitle': ['移除 {name}？', 'Remove {name}?'],
   'models.removeNote': [
     '保存的密钥会被删除。使用它的 Bot 需要换一个模型才能继续回复。',
