@@ -6,6 +6,7 @@ import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
 import styles from './card.module.css'
+import { Problem } from './Problem.tsx'
 
 const CALL_MS = 30_000
 
@@ -31,7 +32,7 @@ export function AwayCard({ refresh }: { refresh: () => Promise<void> }) {
         {!isRestored && <Button loading={busy} disabled={!peer} onClick={resume}>{t('routines.resumeAwayAll')}</Button>}
         <Button variant="ghost" disabled={busy} onClick={() => openPage('routines')}>{t('routines.reviewTask')}</Button>
       </div>
-      {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
+      <Problem error={error} />
     </>
   )
 }

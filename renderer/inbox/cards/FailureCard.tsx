@@ -9,13 +9,14 @@ import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useTexts } from '../../kit/texts.ts'
 import styles from './card.module.css'
+import { Problem } from './Problem.tsx'
 
 /** Work that nobody looks at and that keeps failing: why, and what helps. */
 export function FailureCard({ health }: { health: BackgroundFailure }) {
   const { t, language } = useTexts()
   const { peer } = useRpc()
   const { openSettings, openAudit, openPage } = useNavigation()
-  const { busy, run } = useAction()
+  const { busy, error, run } = useAction()
   const { task, subject, reasonCode, streak, firstFailedAt } = health
   const reason = task === 'memory_extraction' || task === 'memory_organization' ? memoryFailureReason(reasonCode) : undefined
   const needsSettings = reason !== undefined && memoryFailureNeedsSettings(reason)
@@ -43,6 +44,7 @@ export function FailureCard({ health }: { health: BackgroundFailure }) {
           <Button onClick={() => openAudit()}>{t('media.multi.actionLogs')}</Button>
         )}
       </div>
+      <Problem error={error} />
     </>
   )
 }

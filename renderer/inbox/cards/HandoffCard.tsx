@@ -6,6 +6,7 @@ import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
 import styles from './card.module.css'
+import { Problem } from './Problem.tsx'
 
 /** A step on the screen that a Bot can't take without the person. */
 export function HandoffCard({ notice: { id, app, message, status } }: { notice: ComputerHandoffNotice }) {
@@ -25,7 +26,7 @@ export function HandoffCard({ notice: { id, app, message, status } }: { notice: 
         <Button loading={busy} disabled={!peer} onClick={() => answer('continue')}>{t('computerHandoff.continue')}</Button>
         <Button variant="ghost" disabled={busy || !peer} onClick={() => answer('decline')}>{t('computerHandoff.decline')}</Button>
       </div>
-      {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
+      <Problem error={error} />
     </>
   )
 }

@@ -10,6 +10,7 @@ import { MemoryProposalReview } from '../../memory/MemoryProposalReview.tsx'
 import type { InboxList } from '../inboxList.ts'
 import { useMemoryTargets } from '../memoryTargets.ts'
 import styles from './card.module.css'
+import { Problem } from './Problem.tsx'
 
 type MemoryItem = Extract<InboxItem, { kind: 'memory' }>
 
@@ -39,7 +40,7 @@ export function MemoryCard({ item, list, peer }: { item: MemoryItem; peer: Brain
           <Button variant="ghost" className={styles['link']} disabled={busy} onClick={() => openBotPanel(proposal.botId, 'memory')}>{t('workspace.memoryPanel')}</Button>
         </div>
       )}
-      {error && <p role="alert" className={styles['error']}>{t(error === 'workspace.createUncertain' ? 'workspace.actionUncertain' : error)}</p>}
+      <Problem error={error} />
     </>
   )
 }

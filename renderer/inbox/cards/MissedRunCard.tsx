@@ -11,6 +11,7 @@ import { Button } from '../../kit/Button.tsx'
 import { AppSelect } from '../../kit/combobox/AppSelect.tsx'
 import { useTexts } from '../../kit/texts.ts'
 import styles from './card.module.css'
+import { Problem } from './Problem.tsx'
 
 const DAY = 86_400_000
 const CALL_MS = 30_000
@@ -62,7 +63,7 @@ export function MissedRunCard({ run, settled }: MissedRunCardProps) {
         {isOpen && <Button variant="secondary" disabled={isLocked} onClick={() => settle('skip')}>{t('routines.skipOnce')}</Button>}
         <Button variant="ghost" disabled={action.busy} onClick={() => openPage('routines')}>{t('routines.reviewTask')}</Button>
       </div>
-      {action.error && <p role="alert" className={styles['error']}>{t(action.error === 'workspace.createUncertain' ? 'workspace.actionUncertain' : action.error)}</p>}
+      <Problem error={action.error} />
     </>
   )
 }

@@ -5,6 +5,7 @@ import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
 import styles from './card.module.css'
+import { Problem } from './Problem.tsx'
 
 export interface RoutineProposalCardProps {
   proposal: RoutineProposal
@@ -35,7 +36,7 @@ export function RoutineProposalCard({ proposal: { id, botId, payload, status }, 
         <Button loading={busy} disabled={!peer || missingFields.length > 0} onClick={() => resolve(true)}>{t('routines.proposal.accept')}</Button>
         <Button variant="secondary" disabled={!peer || busy} onClick={() => resolve(false)}>{t('routines.proposal.decline')}</Button>
       </div>
-      {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
+      <Problem error={error} />
     </>
   )
 }
