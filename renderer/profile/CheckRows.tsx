@@ -33,8 +33,9 @@ export function CheckRows({ bot, save }: { bot: Bot; save: SaveBot }) {
       const made = isThere ? undefined : (await requirePeer(peer).call('builtin.createBot', { roleId: REVIEWER_ROLE }, { timeoutMs: 60_000 })).bot
       const problem = await save({ autoReview, ...(made && { reviewBotId: made.id }) })
       if (made) await refresh()
-      if (problem !== undefined) throw new Error(problem)
+      expectSaved(problem)
     })
+  const chooseReviewer = (id: string): Promise<unknown> => run(async () => expectSaved(await save({ reviewBotId: id || null })))
   return (
     <>
       <SettingsRow label={t('autoCheck.title')} note={t('panel.autoCheckNote')}>
@@ -61,11 +62,15 @@ export function CheckRows({ bot, save }: { bot: Bot; save: SaveBot }) {
             value={chosen?.id ?? ''}
             options={options}
             disabled={!reviewers || busy}
-            change={(id) => void save({ reviewBotId: id || null })}
+            change={(id) => void chooseReviewer(id)}
           />
         </SettingsRow>
       )}
       {error && <SettingsLine tone="danger" role="alert">{t('settings.notSaved')}</SettingsLine>}
     </>
   )
+}
+
+function expectSaved(problem: string | undefined): void {
+  if (problem !== undefined) throw new Error(problem)
 }

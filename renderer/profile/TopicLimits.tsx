@@ -26,6 +26,12 @@ export function TopicLimits({ botId, conversationId }: { botId: string; conversa
   const { settings, failed, reload, save } = useLimits(botId, conversationId)
   const limits = settings?.limits ?? DEFAULT_EXECUTION_LIMITS
   const disabled = !settings
+  const [notSaved, setNotSaved] = useState(false)
+  /** For what has no field to say what went wrong. */
+  const change = async (part: Partial<ExecutionLimits>): Promise<void> => {
+    setNotSaved(false)
+    setNotSaved(!(await save(part)))
+  }
   return (
     <SettingsFold icon="clock" tone="amber" title={t('execution.limitsTitle')} summary={t('execution.topicLimitsHint')}>
       {failed && (
@@ -48,7 +54,7 @@ export function TopicLimits({ botId, conversationId }: { botId: string; conversa
           label={t('execution.limit.costCap')}
           checked={limits.costUsd !== null}
           disabled={disabled}
-          onCheckedChange={(capped) => void save({ costUsd: capped ? DEFAULT_EXECUTION_LIMITS.costUsd : null })}
+          onCheckedChange={(capped) => void change({ costUsd: capped ? DEFAULT_EXECUTION_LIMITS.costUsd : null })}
         />
       </SettingsRow>
       {limits.costUsd !== null && (
@@ -74,7 +80,8 @@ export function TopicLimits({ botId, conversationId }: { botId: string; conversa
           save={(value) => save({ [name]: value })}
         />
       ))}
-      <SettingsLine action={<Button variant="ghost" disabled={disabled} onClick={() => void save(DEFAULT_EXECUTION_LIMITS)}>{t('agentWork.defaults')}</Button>} />
+      <SettingsLine action={<Button variant="ghost" disabled={disabled} onClick={() => void change(DEFAULT_EXECUTION_LIMITS)}>{t('agentWork.defaults')}</Button>} />
+      {notSaved && <SettingsLine tone="danger" role="alert">{t('settings.notSaved')}</SettingsLine>}
     </SettingsFold>
   )
 }
