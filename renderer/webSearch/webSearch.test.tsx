@@ -35,7 +35,7 @@ test('a service with a key is stored once the key is there, and agreed to then',
   const key = page.getByLabelText('API key')
   await key.fill('!secret')
   await userEvent.keyboard('{Enter}')
-  await expect.element(page.getByRole('alert')).toHaveTextContent('no key has')
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toHaveTextContent('no key has')
   expect(calls).toEqual([])
   await key.fill('secret')
   await userEvent.keyboard('{Enter}')
