@@ -132,10 +132,11 @@ export class Page {
       if (disposition === 'newTab' || disposition === 'newWindow') this.#owner.onLinkRequested(url)
       else if (frameId === id) this.#leavingFor = url
     })
-    session.on('Page.frameStartedNavigating', ({ frameId, url }) => {
-      if (frameId === id) this.#leavingFor = url
+    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      // Moving inside the document leaves nothing, and nobody is asked.
+      const stays = navigationType === 'sameDocument' || navigationType === 'historySameDocument'
+      if (frameId === id && !stays) this.#leavingFor = url
     })
-    // Moving inside the document leaves nothing, and nobody was asked.
     session.on('Page.navigatedWithinDocument', () => (this.#leavingFor = undefined))
     session.on('Page.javascriptDialogOpening', ({ type }) => void this.#answerDialog(type))
     session.on('Page.windowOpen', ({ url }) => this.#owner.onLinkRequested(url))
