@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
+import type { ChatNotice } from '#contract/notices/notice.ts'
 
 import { useStore } from '../base/stores/store.ts'
 import { directDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
@@ -32,6 +33,7 @@ import { useSuggestedReply } from './useSuggestedReply.ts'
 export interface ComposerAreaProps {
   bot: Bot
   chat: Chat
+  notices: readonly ChatNotice[]
   draftKey: string
   catalog: Catalog
   /** The Bot waits for an answer: what is sent meanwhile comes after it. */
@@ -47,7 +49,7 @@ export interface ComposerAreaProps {
 const LATER: readonly ChatAdditionMode[] = ['followUp']
 
 /** What can be done next in a conversation: above all, write. */
-export function ComposerArea({ bot, chat, draftKey, catalog, isWaiting, folders, execution, onOpenTasks }: ComposerAreaProps) {
+export function ComposerArea({ bot, chat, notices, draftKey, catalog, isWaiting, folders, execution, onOpenTasks }: ComposerAreaProps) {
   const { source, controller } = chat
   const t = useT()
   const drafts = useComposerDrafts()
@@ -69,7 +71,7 @@ export function ComposerArea({ bot, chat, draftKey, catalog, isWaiting, folders,
   }, [drafts, draftKey, source])
 
   const mode = useModeControl(chat, execution)
-  const nextReply = useSuggestedReply(source, execution)
+  const nextReply = useSuggestedReply(source, notices, execution)
   const hasCommands = bot.kind !== 'agent' && bot.category !== 'image'
   const readOnly = mode.mode === 'plan'
   const commands = useMemo(() => (hasCommands ? { owners: [{ id: bot.id, name: bot.name }], readOnly } : undefined), [hasCommands, bot.id, bot.name, readOnly])

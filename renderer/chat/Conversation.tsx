@@ -1,6 +1,7 @@
 import { useCallback, useRef } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
+import type { ChatNotice } from '#contract/notices/notice.ts'
 
 import type { LocalActivity } from '../activity/localActivity.ts'
 import { useStore } from '../base/stores/store.ts'
@@ -22,13 +23,14 @@ import { useStarters } from './useStarters.ts'
 export interface ConversationProps {
   bot: Bot
   chat: Chat
+  notices: readonly ChatNotice[]
   live?: LocalActivity | undefined
   /** Begins a message with a text. */
   onSuggest: (text: string) => void
 }
 
 /** What was said so far, or what stands in its place. */
-export function Conversation({ bot, chat: { source, controller }, live, onSuggest }: ConversationProps) {
+export function Conversation({ bot, chat: { source, controller }, notices, live, onSuggest }: ConversationProps) {
   const t = useT()
   const { messages, runId, topic, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
   const scroller = useRef<HTMLDivElement>(null)
@@ -36,7 +38,7 @@ export function Conversation({ bot, chat: { source, controller }, live, onSugges
   const { highlight, notice } = useMessageFocus(controller, scroller)
   const activity = useStore(live ?? noActivity, (state) => state)
   const complete = historyReady && !hasMore
-  const notices = usePlacedNotices(conversationId, messages, complete)
+  const placed = usePlacedNotices(notices, messages, complete)
   const failed = historyError && !historyReady
   useDisplayConversation({
     botId: bot.id,
@@ -58,7 +60,7 @@ export function Conversation({ bot, chat: { source, controller }, live, onSugges
   return (
     <StillAvatars value>
       {notice && <p role="status" className={styles['notice']}>{t(`chat.focus.${notice}`)}</p>}
-      <NoticesContext value={notices.all}>
+      <NoticesContext value={placed.all}>
         <Timeline
           name={bot.name}
           scroller={scroller}
@@ -66,7 +68,7 @@ export function Conversation({ bot, chat: { source, controller }, live, onSugges
           beginning={beginning}
           onMore={readMore}
           runId={runId}
-          notices={notices}
+          notices={placed}
           activity={activity}
           highlight={highlight}
         />

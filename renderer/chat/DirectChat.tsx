@@ -16,6 +16,7 @@ import { TasksPane } from '../execution/TasksPane.tsx'
 import { useTopicExecution } from '../execution/topicExecution.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
+import { useChatNotices } from '../messages/notices/useNotices.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
 import { FilePreviewContext } from '../preview/link.ts'
 import { PreviewButton } from '../preview/PreviewButton.tsx'
@@ -51,6 +52,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const isWaiting = useStore(live ?? noActivity, ({ approvals }) =>
     approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
   )
+  const notices = useChatNotices(conversationId)
   const pane = usePane(bot.id)
   const execution = useTopicExecution(bot.id, conversationId)
   const [widths, setWidths] = useState(paneWidths)
@@ -119,11 +121,12 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                 </DirectHeader>
                 <MessageActionsProvider bot={bot} draftKey={draftKey}>
                   <ChangesLinkContext value={changes.open}>
-                    <Conversation bot={bot} chat={chat} live={live} onSuggest={suggest} />
+                    <Conversation bot={bot} chat={chat} notices={notices} live={live} onSuggest={suggest} />
                   </ChangesLinkContext>
                   <ComposerArea
                     bot={bot}
                     chat={chat}
+                    notices={notices}
                     draftKey={draftKey}
                     catalog={catalog}
                     isWaiting={isWaiting}

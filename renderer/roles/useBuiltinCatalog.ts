@@ -14,13 +14,13 @@ export interface BuiltinCatalogState {
 }
 
 /** The roles that Bots can be made from, in the language of the interface. */
-export function useBuiltinCatalog(): BuiltinCatalogState {
+export function useBuiltinCatalog(isWanted = true): BuiltinCatalogState {
   const { peer } = useRpc()
   const { language } = useSettings()
   const [known, setKnown] = useState<Pick<BuiltinCatalogState, 'catalog' | 'error'>>({ error: false })
   const [revision, setRevision] = useState(0)
   useEffect(() => {
-    if (!peer) return
+    if (!peer || !isWanted) return
     const reading = new AbortController()
     const { signal } = reading
     peer.call('builtin.catalog', undefined, { signal }).then(
@@ -28,7 +28,7 @@ export function useBuiltinCatalog(): BuiltinCatalogState {
       () => !signal.aborted && setKnown((last) => ({ ...last, error: true })),
     )
     return () => reading.abort()
-  }, [peer, language, revision])
+  }, [peer, isWanted, language, revision])
   const reload = (): void => {
     setKnown((last) => ({ ...last, error: false }))
     setRevision((now) => now + 1)

@@ -43,7 +43,5 @@ export function useChatNotices(conversationId: string | undefined): readonly Cha
 }
 
 /** Where a conversation's notices stand among its messages. */
-export function usePlacedNotices(conversationId: string | undefined, messages: readonly Message[], complete: boolean): PlacedNotices {
-  const notices = useChatNotices(conversationId)
-  return useMemo(() => (notices.length > 0 ? placeNotices(messages, notices, complete) : NO_NOTICES), [messages, notices, complete])
-}
+export const usePlacedNotices = (notices: readonly ChatNotice[], messages: readonly Message[], complete: boolean): PlacedNotices =>
+  useMemo(() => (notices.length > 0 ? placeNotices(messages, notices, complete) : NO_NOTICES), [messages, notices, complete])
