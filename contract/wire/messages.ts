@@ -34,6 +34,7 @@ const frameAcknowledgement = z.strictObject({
   botId: z.string().min(1).check(maxLength(100)),
   seq: countSchema,
 })
+export type FrameAcknowledgement = z.infer<typeof frameAcknowledgement>
 
 /**
  * A piece of a request whose parameters are long, such as files that a person sends. The owner hands the pieces on as they

@@ -7,6 +7,7 @@ import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { type BackgroundStatus, BackgroundStatusSchema } from '#contract/wire/status.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 
+import { decodeFrameWire } from '../startup/frameWire.ts'
 import { createStartupWake } from '../startup/startupWake.ts'
 import { attachOwner } from './attachOwner.ts'
 import { serveBackgroundRequests } from './backgroundRequests.ts'
@@ -15,6 +16,7 @@ import type { GuiClientOptions } from './client.ts'
 import type { ClientState } from './clientState.ts'
 import { type ClientExit, createClientExit } from './exit.ts'
 import { FocusReporter } from './focusReporter.ts'
+import { createWindowFramePorts, type WindowFramePorts } from './framePorts.ts'
 import { createGuiHost, type GuiHost } from './guiHost.ts'
 import { InterfaceDesktop } from './interfaceDesktop.ts'
 import { LaunchTimeline } from './launchTimeline.ts'
@@ -40,6 +42,7 @@ export class InterfaceClient {
   readonly #launcher: OwnerLauncher
   readonly #focus: FocusReporter
   readonly #business: GuiBusiness
+  readonly #frames: WindowFramePorts
   readonly #host: GuiHost
   readonly #desktop: InterfaceDesktop
   readonly #exit: ClientExit
@@ -82,6 +85,7 @@ export class InterfaceClient {
       ready: () => this.#tell({ type: 'ui-ready' }, 'GUI navigation unavailable'),
       failed: () => logger.warn('GUI business channel unavailable'),
     })
+    this.#frames = createWindowFramePorts(() => shell.createChannel(), window)
     this.#desktop = new InterfaceDesktop({ ...options, saved, navigate: (target) => this.#navigate(target) })
     this.#exit = createClientExit({
       ...options,
@@ -164,6 +168,14 @@ export class InterfaceClient {
       () => startup.removeEventListener('abort', abort),
       () => this.#business.dispose(),
       () => this.#host.dispose(),
+      () => this.#frames.dispose(),
+      this.#frames.onAck((drawn) => {
+        try {
+          this.#link.send({ kind: 'browser-frame-ack', ...drawn })
+        } catch {
+          // The owner has gone, and its pictures with it.
+        }
+      }),
       window.on(RENDERER_READY_CHANNEL, (_value, sender) => {
         if (!sender.mainFrame || this.#state.quitting) return
         if (!connected) this.#timeline.log(logger, 'info', 'gui_renderer_connected')
@@ -233,6 +245,7 @@ export class InterfaceClient {
     switch (message.kind) {
       case 'business': return this.#business.receive(message.message)
       case 'gui': return this.#host.receive(message.message)
+      case 'browser-frame': return this.#showFrame(message.message)
       case 'settings': return this.#desktop.applySettings(message.settings)
       case 'status': return this.#applyStatus(message.state)
       case 'open':
@@ -243,6 +256,11 @@ export class InterfaceClient {
         if (this.#state.initialized) this.#quit({ stopOwner: message.stop === true })
         else this.#wake.notify()
     }
+  }
+
+  #showFrame(value: unknown): void {
+    const message = decodeFrameWire(value)
+    if (message) this.#frames.send(message)
   }
 
   #applyStatus(value: unknown): void {
@@ -264,6 +282,7 @@ export class InterfaceClient {
 
   #lost(): void {
     this.#wake.notify()
+    this.#frames.reset()
     this.#business.disconnected()
     this.#setStatus('stopped')
     if (!this.#state.initialized || this.#state.quitting) return

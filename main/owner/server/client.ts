@@ -8,7 +8,7 @@ import type { MethodTable } from '#contract/rpc/tables.ts'
 import type { AcpError } from '#contract/wire/acp.ts'
 import type { BackgroundControl } from '#contract/wire/control.ts'
 import type { BackgroundDescriptor } from '#contract/wire/descriptor.ts'
-import type { BackgroundWire } from '#contract/wire/messages.ts'
+import type { BackgroundWire, FrameAcknowledgement } from '#contract/wire/messages.ts'
 import { Emitter } from '#platform/base/event.ts'
 
 import { type FramedSocket, MAX_FRAME, framedSocket } from '../../startup/framedSocket.ts'
@@ -31,6 +31,8 @@ export interface ClientContext {
   control: (client: ControlClient, control: BackgroundControl) => Promise<unknown>
   forward: (message: unknown) => void
   requestTimedOut: (method: string) => void
+  /** An attached window has drawn a picture of a Bot's browser. */
+  frameDrawn: (acknowledgement: FrameAcknowledgement) => void
   /** Once, with the reason. */
   closed: (client: Client, reason: string) => void
 }
@@ -164,6 +166,7 @@ export class Client implements ControlClient {
       case 'gui':
         return this.#guiMessages.fire(message.message)
       case 'browser-frame-ack':
+        if (this.#attached) this.#context.frameDrawn(message)
         return
       case 'acp':
       case 'acp-error':

@@ -203,3 +203,20 @@ test('a client of another build is not even connected', async () => {
     'background_version_mismatch_stop_old_owner_first',
   )
 })
+
+test('live pictures go to attached windows only, and so do their acknowledgements come back', async () => {
+  const botId = '6f1c2b1e-0a4d-4f0e-9a55-0d9f6f0c7a11'
+  const end = { type: 'end', botId, reason: 'idle' } as const
+  const idle = await client(false)
+  expect(server.frames.send(end)).toBe(false)
+  const window = await client()
+  const drawn: unknown[] = []
+  server.frames.onAck((acknowledgement) => drawn.push(acknowledgement))
+  expect(server.frames.send(end)).toBe(true)
+  idle.send({ kind: 'browser-frame-ack', botId, seq: 1 })
+  await idle.control({ type: 'state' })
+  window.send({ kind: 'browser-frame-ack', botId, seq: 2 })
+  await vi.waitFor(() => expect(drawn).toEqual([{ kind: 'browser-frame-ack', botId, seq: 2 }]))
+  expect(window.received).toEqual([{ kind: 'browser-frame', message: end }])
+  expect(idle.received).toEqual([])
+})

@@ -2,13 +2,15 @@ import { once } from 'node:events'
 import { type Socket, createServer } from 'node:net'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { BrowserFrameMessage } from '#contract/browser/frames.ts'
 import type { MethodTable } from '#contract/rpc/tables.ts'
 import type { BackgroundDescriptor } from '#contract/wire/descriptor.ts'
-import type { BackgroundWire } from '#contract/wire/messages.ts'
+import type { BackgroundWire, FrameAcknowledgement } from '#contract/wire/messages.ts'
 import { Emitter, type Event } from '#platform/base/event.ts'
 
 import type { GuiCall } from '../../host/host.ts'
 import { MAX_FRAME } from '../../startup/framedSocket.ts'
+import { encodeFrameWire } from '../../startup/frameWire.ts'
 import { createByteBudget } from './byteBudget.ts'
 import { Client, type ClientContext } from './client.ts'
 
@@ -32,6 +34,12 @@ export interface BackgroundServer {
   readonly port: { post: (message: unknown) => void; onMessage: Event<unknown> }
   /** Calls a service of the first attached interface. */
   readonly gui: GuiCall
+  /** The live pictures of Bots' browsers, past all waiting business. */
+  readonly frames: {
+    /** Given to every attached window; false when there is none. */
+    send: (message: BrowserFrameMessage) => boolean
+    onAck: Event<FrameAcknowledgement>
+  }
   /** Told to every client, attached or not. */
   broadcast: (message: BackgroundWire) => void
   close: () => Promise<void>
@@ -42,12 +50,14 @@ const MAX_CONNECTIONS = 8
 export function createBackgroundServer(options: BackgroundServerOptions): BackgroundServer {
   const clients = new Set<Client>()
   const requests = new Emitter<unknown>()
+  const framesDrawn = new Emitter<FrameAcknowledgement>()
   let stopping = false
 
   const context: ClientContext = {
     ...options,
     budget: createByteBudget(2 * MAX_FRAME),
     forward: (message) => requests.fire(message),
+    frameDrawn: (acknowledgement) => framesDrawn.fire(acknowledgement),
     closed(client, reason) {
       clients.delete(client)
       options.log(reason)
@@ -74,6 +84,14 @@ export function createBackgroundServer(options: BackgroundServerOptions): Backgr
     if (typeof id === 'string') for (const client of clients) if (client.settle(id, message)) return
   }
 
+  function sendFrame(message: BrowserFrameMessage): boolean {
+    const windows = [...clients].filter((client) => client.attached)
+    if (windows.length === 0) return false
+    const encoded = encodeFrameWire(message)
+    for (const client of windows) client.send({ kind: 'browser-frame', message: encoded }, 'frame_send_failed')
+    return windows.some((client) => !client.closed)
+  }
+
   const gui: GuiCall = async (method, params, options) => {
     const peer = [...clients].find((client) => client.gui)?.gui
     if (!peer) throw new RpcError(RpcErrorCodes.unsupported, 'gui_offline')
@@ -91,6 +109,7 @@ export function createBackgroundServer(options: BackgroundServerOptions): Backgr
     },
     port: { post, onMessage: requests.event },
     gui,
+    frames: { send: sendFrame, onAck: framesDrawn.event },
     broadcast(message) {
       for (const client of clients) if (client.authenticated) client.send(message, 'broadcast_failed')
     },
@@ -98,6 +117,7 @@ export function createBackgroundServer(options: BackgroundServerOptions): Backgr
       stopping = true
       for (const client of clients) client.close('server_close')
       requests.clear()
+      framesDrawn.clear()
       await new Promise<void>((resolve) => listener.close(() => resolve()))
     },
   }
