@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 
 import { GroupMethods } from '#contract/groups/methods.ts'
+import { GroupTaskMethods } from '#contract/groups/taskMethods.ts'
 import { Methods } from '#contract/methods.ts'
 
 import { locateConversation } from './locateConversation.ts'
 import { connectedPeers } from './testPeers.ts'
 
 const { 'bots.list': bots, 'topics.list': topics, 'chat.history': history } = Methods
-const methods = { ...GroupMethods, 'bots.list': bots, 'topics.list': topics, 'chat.history': history }
+const methods = { ...GroupMethods, ...GroupTaskMethods, 'bots.list': bots, 'topics.list': topics, 'chat.history': history }
 const now = new Date().toISOString()
 const id = (): string => crypto.randomUUID()
 const signal = new AbortController().signal

@@ -1,11 +1,12 @@
 import type { GroupMethods } from '#contract/groups/methods.ts'
+import type { GroupTaskMethods } from '#contract/groups/taskMethods.ts'
 import type { Methods } from '#contract/methods.ts'
 
 import type { Caller } from './caller.ts'
 import { locateGroupThread, type ThreadTarget } from './locateGroupThread.ts'
 import { firstFound, optional, PAGE, pages } from './owners.ts'
 
-type Asked = typeof GroupMethods & Pick<Methods, 'bots.list' | 'topics.list' | 'chat.history'>
+type Asked = Pick<typeof GroupMethods, 'groups.list'> & Pick<typeof GroupTaskMethods, 'groups.tasks'> & Pick<Methods, 'bots.list' | 'topics.list' | 'chat.history'>
 
 /** Where the chat screen shows a conversation. */
 export type ConversationTarget =

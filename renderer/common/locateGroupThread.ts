@@ -1,4 +1,4 @@
-import type { GroupMethods } from '#contract/groups/methods.ts'
+import type { GroupTaskMethods } from '#contract/groups/taskMethods.ts'
 
 import { waitRpc } from '../base/waitRpc.ts'
 import type { Caller } from './caller.ts'
@@ -15,7 +15,7 @@ export interface ThreadTarget {
 
 /** Finds the group whose task has this conversation as its thread. */
 export function locateGroupThread(
-  peer: Caller<Pick<typeof GroupMethods, 'groups.tasks'>>,
+  peer: Caller<Pick<typeof GroupTaskMethods, 'groups.tasks'>>,
   groups: readonly { id: string }[],
   conversationId: string,
   signal: AbortSignal,

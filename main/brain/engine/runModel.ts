@@ -7,14 +7,15 @@ import type { Brain } from '../brain.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
 import { UNKNOWN_MODEL } from '../services/providers/capabilities.ts'
 import { AgentError } from './agentError.ts'
+import type { RunCause } from './runContext.ts'
 
 export interface ModelChoice extends ModelPreference {
   readonly thinkingLevel: ThinkingLevel
 }
 
-/** The model that a Bot answers with in a topic: the topic's own, else the Bot's, else the default one. */
-export function chooseModel({ store }: Brain, bot: Bot, conversationId: string | undefined): ModelChoice | undefined {
-  const override = conversationId && store.topics.runModelOverride({ botId: bot.id, conversationId })
+/** The model that a Bot answers with in a topic: that of a group's task, the topic's own, else the Bot's, else the default one. */
+export function chooseModel({ store }: Brain, bot: Bot, conversationId: string | undefined, inGroup: Pick<RunCause, 'groupId' | 'taskId'> = {}): ModelChoice | undefined {
+  const override = conversationId && store.topics.runModelOverride({ ...inGroup, botId: bot.id, conversationId })
   if (override) return { thinkingLevel: bot.thinkingLevel, ...override }
   if (bot.modelProvider && bot.modelId) return { provider: bot.modelProvider, id: bot.modelId, thinkingLevel: bot.thinkingLevel }
   return store.settings.get().defaultModel ?? undefined

@@ -58,7 +58,7 @@ class Runs {
     const { store } = this.#brain
     const { kind, bot, topicId, cause = {}, messageId = null } = request
     return store.database.transaction(() => {
-      const model = request.model ?? chooseModel(this.#brain, bot, topicId)
+      const model = request.model ?? chooseModel(this.#brain, bot, topicId, cause)
       if (!isUsable(this.#brain, model)) throw new RpcError(RpcErrorCodes.noModel, 'no_model')
       const waiting = request.id === undefined ? undefined : store.runs.get(request.id)
       const record = waiting ?? store.runs.create({

@@ -1,7 +1,7 @@
-import { stat } from 'node:fs/promises'
+import { mkdir, stat } from 'node:fs/promises'
 
 import { AgentError } from '../../engine/agentError.ts'
-import { homeFolder } from '../../services/workplace/selectedFolders.ts'
+import { groupHomeFolder, homeFolder } from '../../services/workplace/selectedFolders.ts'
 import { type Workplace, workplaceOf } from '../../tools/workplace.ts'
 import { defineExtension } from '../extension.ts'
 
@@ -12,6 +12,8 @@ export const extensions = defineExtension((api, brain, { request, tools }) => {
     const { primary } = placeOf()
     // The Bot's own folder is made when it is needed.
     if (primary === homeFolder(brain.dataDir, request.bot.id)) return
+    const { groupId } = request.cause ?? {}
+    if (groupId && primary === groupHomeFolder(brain.dataDir, groupId)) await mkdir(primary, { recursive: true, mode: 0o700 })
     const found = await stat(primary).catch(() => undefined)
     if (!found?.isDirectory()) throw new AgentError('workplace_unavailable')
   })

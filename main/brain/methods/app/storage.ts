@@ -37,7 +37,7 @@ const entriesOf = (folder: string): Promise<Dirent[]> => readdir(folder, { withF
 
 function categoryOf(name: string): Category {
   if (name.startsWith(DATABASE_FILE)) return 'databaseBytes'
-  if (name === 'bots') return 'botsAndMediaBytes'
+  if (name === 'bots' || name === 'groups') return 'botsAndMediaBytes'
   if (name === 'vesk' || name === 'runtimes') return 'runtimesBytes'
   return /logs$|cache|^gui-instance$/.test(name) ? 'logsAndCacheBytes' : 'otherBytes'
 }

@@ -6,9 +6,9 @@ import type { Message } from '#contract/chat/message.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import type { Brain } from '../../brain.ts'
-import { withFinalState } from '../../engine/additions.ts'
 import { readAttachment } from '../../engine/attachments.ts'
 import { chat as chatOf } from '../../engine/chat.ts'
+import { liveMessage } from '../../engine/liveMessage.ts'
 import { openOrReveal } from '../../engine/openOrReveal.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { defineMethods } from '../handlers.ts'
@@ -19,13 +19,7 @@ export const methods = defineMethods((brain) => {
   const runs = runsOf(brain)
   const chat = chatOf(brain)
 
-  /** The store is behind on a reply that is being written, and doesn't hear of additions that a crash left waiting. */
-  const asItIs = (message: Message): Message => {
-    const run = message.runId ? runs.find(message.runId) : undefined
-    const content = message.status === 'streaming' ? run?.textOf(message.id) : undefined
-    if (content !== undefined) return { ...message, content }
-    return run ? message : withFinalState(message)
-  }
+  const asItIs = (message: Message): Message => liveMessage(brain, message)
   const additionOf = ({ botId, topicId, requestId }: { botId: string; topicId: string; requestId: string }): Message | undefined => {
     const message = store.messages.get(requestId)
     const isHere = message?.conversationId === topicId && store.topics.get(topicId)?.botId === botId
@@ -45,9 +39,10 @@ export const methods = defineMethods((brain) => {
       const message = additionOf(ids)
       return message ? { state: 'accepted', message } : { state: 'absent', message: null }
     },
-    'chat.history': ({ botId, topicId, before, limit }) => {
-      const topic = topicId === undefined && botId !== undefined ? store.topics.currentDmIfPresent(botId) : undefined
-      const id = topicId ?? topic?.id
+    'chat.history': ({ botId, groupId, threadId, topicId, before, limit }) => {
+      const current = (): string | undefined =>
+        (botId !== undefined ? store.topics.currentDmIfPresent(botId) : groupId !== undefined ? store.topics.forGroup(groupId) : undefined)?.id
+      const id = threadId ?? topicId ?? current()
       return id === undefined ? [] : store.messages.list(id, { before, limit }).map(asItIs)
     },
     'chat.attachment': ({ id }) => readImage(brain, id),

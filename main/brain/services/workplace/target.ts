@@ -5,7 +5,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
 
 import type { Brain } from '../../brain.ts'
-import { type SelectedFolder, selectedFolders, topicFolders } from './selectedFolders.ts'
+import { groupFolders, type SelectedFolder, selectedFolders, topicFolders } from './selectedFolders.ts'
 
 /** A folder of a conversation, as pages name it. */
 export interface TargetRoot extends SelectedFolder {
@@ -36,9 +36,10 @@ export function rootIn(roots: readonly TargetRoot[], rootId: string | undefined)
   return root
 }
 
-function groupRoots({ store }: Brain, groupId: string): SelectedFolder[] {
-  const folders = store.groupFolders.list(groupId).filter(({ location }) => location === undefined)
-  return folders.map(({ id, path, role = 'readonly' }) => ({ id, path, role })).sort((a, b) => Number(b.role === 'primary') - Number(a.role === 'primary'))
+function groupRoots(brain: Brain, groupId: string): SelectedFolder[] {
+  const group = brain.store.groups.get(groupId)
+  if (!group) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_group')
+  return groupFolders(brain, group)
 }
 
 function topicRoots(brain: Brain, { conversationKey, topicId }: Pick<ChangesTarget, 'conversationKey' | 'topicId'>): SelectedFolder[] {
