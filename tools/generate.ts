@@ -39,8 +39,8 @@ function generateBrain(): void {
 
 /** The areas of the contract that the brain's core does without. */
 const capabilities = new Set([
-  'browser', 'builtin', 'changes', 'computer', 'connectors', 'credentials', 'externalAgents', 'images', 'imports', 'knowledge',
-  'office', 'providers', 'remote', 'roles', 'routines', 'skills', 'teach', 'teams', 'videos',
+  'browser', 'builtin', 'changes', 'computer', 'connectors', 'credentials', 'discovery', 'externalAgents', 'images', 'imports', 'knowledge',
+  'office', 'plugins', 'providers', 'remote', 'roles', 'routines', 'skills', 'teach', 'teams', 'videos',
 ])
 
 /** Any file of an area adds a table by exporting it under a name that ends in `Methods` or `Events`. */

@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { bilingual } from '../common/bilingual.ts'
 import { DigestSchema } from '../common/digest.ts'
 import { IdSchema, nameSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
@@ -49,8 +50,6 @@ export const ApprovalTextSchema = z.strictObject({
 export type ApprovalText = z.infer<typeof ApprovalTextSchema>
 
 const localized = z.strictObject({ zh: ApprovalTextSchema, en: ApprovalTextSchema })
-
-const bilingual = (limit: number) => z.strictObject({ zh: z.string().check(maxLength(limit)), en: z.string().check(maxLength(limit)) })
 
 const card = z.strictObject({
   id: IdSchema,

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 
 import { DomainSchema } from './network.ts'
 import { PermissionLevelsSchema, PermissionsSetSchema } from './settings.ts'
-import { ConnectorNetworkSiteSchema, CredentialSiteSchema } from './site.ts'
+import { ConnectorAllowedSiteSchema, connectorEndpointSite, ConnectorNetworkSiteSchema, CredentialSiteSchema } from './site.ts'
 import { SshHostsSettingsSchema } from './sshHosts.ts'
 
 it('reads categories that older settings lack as "ask", and needs the others', () => {
@@ -65,4 +65,17 @@ it('keeps SSH hosts to safe names', () => {
   expect(hosts(Array.from({ length: 64 }, (_, index) => `host${index}`))).toBe(true)
   expect(hosts(Array.from({ length: 65 }, (_, index) => `host${index}`))).toBe(false)
   expect([hosts(['-oProxyCommand=a']), hosts(['a'], '..'), hosts(['a'], '../key')]).toEqual([false, false, false])
+})
+
+it.each([
+  ['docs.example.com', true], ['a.lan.example.org:8443', true], ['plan.org', true],
+  ['127.0.0.1', false], ['printer', false], ['a.lan', false], ['db.test:81', false], ['home.arpa', false], ['x.home.arpa', false],
+])('lets a connection reach only public websites by itself: %s is %s', (site, isPublic) => {
+  expect(ConnectorAllowedSiteSchema.safeParse(site).success).toBe(isPublic)
+})
+
+it.each([
+  ['https://a.example.com./mcp', 'a.example.com'], ['https://a.example.com:80/', 'a.example.com'], ['http://a.example.com:8443/', 'a.example.com:8443'],
+])('knows the site of %s', (address, site) => {
+  expect(connectorEndpointSite(new URL(address))).toBe(site)
 })

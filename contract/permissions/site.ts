@@ -28,6 +28,31 @@ function canonicalSite(text: string): string | undefined {
   return port === 80 || port === 443 ? host.data : `${host.data}:${port}`
 }
 
+/** Names that lead into the person's own network, or nowhere. */
+const NOT_PUBLIC = /(?:^|\.)(?:localhost|local|lan|internal|home\.arpa|onion|invalid|test|example)$/
+
+/** A site that the person may let a connection reach by itself: a public website by its name. */
+export const ConnectorAllowedSiteSchema = ConnectorNetworkSiteSchema.refine((site) => {
+  const host = site.replace(/:\d+$/, '')
+  return host.includes('.') && !/^\d+(?:\.\d+){3}$/.test(host) && !NOT_PUBLIC.test(host)
+}, 'Only public website hostnames are allowed')
+
+/** Why a connection was kept from a site. */
+export const ConnectorNetworkRefusalSchema = z.enum(['private', 'ip', 'dns', 'scheme', 'denied', 'unattended', 'timeout', 'limit', 'rate_limit'])
+export type ConnectorNetworkRefusal = z.infer<typeof ConnectorNetworkRefusalSchema>
+
+export const ConnectorBlockedSiteSchema = z.strictObject({
+  /** As it was asked for, which may be an address that no site can have. */
+  host: z.string().regex(/^[a-z0-9.:[\]-]+$/).max(CONNECTOR_NETWORK_SITE_MAX_LENGTH),
+  reason: ConnectorNetworkRefusalSchema,
+})
+
+/** The site of a connection's address. */
+export function connectorEndpointSite({ hostname, port }: URL): string {
+  const host = hostname.replace(/\.$/, '')
+  return port === '' || port === '80' || port === '443' ? host : `${host}:${port}`
+}
+
 /** The address of a website without anything behind it. */
 export const CredentialSiteSchema = z
   .string()

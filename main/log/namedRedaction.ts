@@ -1,4 +1,6 @@
-import { keyPattern, keyPrefixes, openKeyPattern, type Redactor, writtenForms } from './redactor.ts'
+import { keyPrefixes } from '#contract/secrets/credential.ts'
+
+import { keyPattern, openKeyPattern, type Redactor, writtenForms } from './redactor.ts'
 
 export interface NamedRedactor extends Redactor {
   /**

@@ -1,3 +1,4 @@
+import { keyPrefixes } from '#contract/secrets/credential.ts'
 import { literal } from '#platform/base/literal.ts'
 
 /** Masks secrets in texts that leave the process's hands: log lines, notifications, what a model or a page is shown. */
@@ -6,13 +7,6 @@ export interface Redactor {
   add(value: string): void
   redact(text: string): string
 }
-
-/** What known kinds of credentials begin with. After it come only letters, digits, "_" and "-". */
-export const keyPrefixes = [
-  'sk-', 'sk_live_', 'sk_test_', 'rk_live_', 'rk_test_', 'whsec_', 'gsk_', 'xai-', 'hf_', 'r8_', 'pplx-', 'AIza', 'ya29.', 'GOCSPX-',
-  'ghp_', 'gho_', 'ghu_', 'ghs_', 'ghr_', 'github_pat_', 'glpat-', 'npm_', 'pypi-', 'AKIA', 'ASIA',
-  'xoxb-', 'xoxp-', 'xoxa-', 'xoxs-', 'xoxr-', 'xapp-', 'eyJ',
-] as const
 
 const keyStart = `(?<!\\w)(?:${keyPrefixes.map(literal).join('|')})`
 
