@@ -53,6 +53,10 @@ test('in the middle of a long task only its latest steps stay, and what was aske
   const plan = planCompaction(session.entries, 100)
   expect(plan).toMatchObject({ openRequest: 'Find the tide', firstKeptId: session.entries.at(-4)?.id })
   expect(planCompaction(session.entries, 10)).toMatchObject({ openRequest: 'Find the tide', firstKeptId: null })
+
+  session.append({ type: 'compaction', summary: 'They look for it', firstKeptId: plan?.firstKeptId ?? null, openRequest: plan?.openRequest })
+  for (const message of [...step('d'), ...step('e')]) session.append({ type: 'message', message })
+  expect(planCompaction(session.entries, 100)).toMatchObject({ openRequest: 'Find the tide' })
 })
 
 test('a call that was cut off is answered, so that the conversation can go on', () => {

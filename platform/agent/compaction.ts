@@ -42,6 +42,8 @@ function firstKept(messages: readonly ContextMessage[], keepTokens: number): num
 function openRequestOf(messages: readonly ContextMessage[], cut: number): string | undefined {
   if (messages.findLast(({ message }) => message.role !== 'system')?.message.role === 'assistant') return undefined
   const index = messages.findLastIndex(({ entry }) => entry?.type === 'message' && entry.message.role === 'user')
+  // In long work an earlier summary has taken its place already.
+  if (index === -1) return messages.flatMap(({ entry }) => (entry?.type === 'compaction' ? entry.openRequest ?? [] : []))[0]
   const message = messages[index]?.message
   return index < cut && message?.role === 'user' ? textOf(message) : undefined
 }
@@ -74,6 +76,7 @@ export async function summarize(plan: CompactionPlan, model: AgentModel, words: 
     type: 'compaction',
     summary: [words.header, summary.trim(), request].filter(Boolean).join('\n\n'),
     firstKeptId: plan.firstKeptId,
+    ...(plan.openRequest && { openRequest: plan.openRequest }),
     details: { tokens: contextTokens(plan.messages) },
   }
 }

@@ -32,6 +32,8 @@ export interface CompactionEntry {
   readonly id: string
   readonly summary: string
   readonly firstKeptId: string | null
+  /** What the person asked for last, while that is being worked on and stands in nothing that was kept. */
+  readonly openRequest?: string | undefined
   /** The latest record of which the summary tells. */
   readonly source?: string | undefined
   readonly details?: unknown
