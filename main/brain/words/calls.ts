@@ -31,6 +31,7 @@ export const calls = {
     `工具参数不是合法的 JSON，没有执行（${error}）。字符串里的反斜杠要写成 \\\\、换行写成 \\n、双引号写成 \\"；内容很长时分几次写。`,
     `The tool arguments were not valid JSON, so nothing ran (${error}). In strings write a backslash as \\\\, a newline as \\n and a double quote as \\"; split very long content into several calls.`,
   ].join('/ '),
+  notStarted: 'The command could not be started, so nothing ran. / 无法启动命令，没有执行。',
   denied: 'The person did not allow this, so nothing ran. Do not try to reach the same in another way: go on without it, or ask them. / 用户没有允许这一步，没有执行。不要换别的方式去做同一件事，请继续其他工作或询问用户。',
   unanswered: 'Nobody answered whether this may be done, so nothing ran. / 没有人确认这一步，没有执行。',
   allowedLater: 'The person has now allowed the step that waited for their answer. Do it again exactly as before, and then go on with your work. / 用户现在允许了之前等待确认的那一步。请原样再做一次，然后继续工作。',

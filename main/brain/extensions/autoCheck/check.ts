@@ -8,6 +8,8 @@ import type { RunContext } from '../../engine/runContext.ts'
 import type { Plan } from '../../services/autoCheck/autoChecks.ts'
 import { type CommandResult, runForBot, tailOf } from '../../services/commands/runForBot.ts'
 import { scopeOf } from '../../services/execution/plans.ts'
+import { changedFolders } from '../../services/folderTurns/changedFolders.ts'
+import { services as turnsOf } from '../../services/folderTurns/index.ts'
 import { services as noticesOf } from '../../services/notices/index.ts'
 import { checks as words } from '../../words/checks.ts'
 
@@ -44,7 +46,7 @@ export async function check(brain: Brain, run: RunContext, { commands, maxRounds
   try {
     for (const [index, line] of commands.entries()) {
       if (reusedChecks.some((reused) => reused.index === index)) continue
-      const result = await runForBot(brain, run, { line, id: `${id}:${index}`, timeoutMs: TIMEOUT_MS })
+      const result = await inTurn(brain, run, line, () => runForBot(brain, run, { line, id: `${id}:${index}`, timeoutMs: TIMEOUT_MS }))
       record(brain, run, round, line, result)
       run.signal.throwIfAborted()
       if (result.status === 'ended' && result.exitCode === 0) continue
@@ -75,6 +77,17 @@ export async function check(brain: Brain, run: RunContext, { commands, maxRounds
   })
   const how = result.status === 'ended' ? words.exited(result.exitCode) : words.timedOut
   return followUp ? words.failed(commands[index] ?? '', how, tail) : undefined
+}
+
+/** A check finds nothing out while another Bot changes the same folder, and may change files itself. */
+async function inTurn<Result>(brain: Brain, run: RunContext, command: string, work: () => Promise<Result>): Promise<Result> {
+  const folders = await changedFolders(brain, run, { name: 'run_command', input: { command } }).catch(() => [])
+  const end = await turnsOf(brain).take(run.request.bot.id, folders, run.signal, () => {})
+  try {
+    return await work()
+  } finally {
+    end()
+  }
 }
 
 /** Checks that the Bot ran itself, successfully and after its last change, by their lines. */

@@ -12,10 +12,11 @@ import { noLeave } from '../../tools/wants.ts'
 import { workplaceOf } from '../../tools/workplace.ts'
 
 test('what a Bot writes is formatted by the person’s command, which can’t be made to do anything else', async () => {
+  let canStart = true
   const allowed = defineService((brain) => {
     runs(brain).authorize = async (_, { request }) => {
       const { primary: cwd } = workplaceOf(brain, request)
-      return { allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(cwd, wanted)), command: async () => ({ cwd, rules: undefined }) } }
+      return { allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(cwd, wanted)), command: async () => ({ cwd: canStart ? cwd : join(cwd, 'gone'), rules: undefined }) } }
     }
     return {}
   }, { isFirst: true })
@@ -33,4 +34,7 @@ test('what a Bot writes is formatted by the person’s command, which can’t be
   await expect(readFile(join(home, 'x'))).rejects.toThrow('ENOENT')
   await client.call('botHooks.set', { botId: bot.id, config: { ...hooks, formatCommand: 'false' } })
   expect(await callTool(bot, 'write_file', { path: 'a', content: 'a' })).toContain('could not be formatted')
+  canStart = false
+  expect(await callTool(bot, 'write_file', { path: 'b', content: 'b' })).toContain('could not be formatted')
+  expect(await readFile(join(home, 'b'), 'utf8')).toBe('b')
 })

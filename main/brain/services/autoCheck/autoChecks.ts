@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
 
 import type { AutoCheckSettings } from '#contract/execution/autoCheck.ts'
@@ -86,7 +86,7 @@ export class AutoChecks {
     const { folder } = await this.folder(scope)
     if (!folder) throw new Error(words.noFolder)
     noticesOf(this.#brain).tell({
-      ...scope, id: randomUUID(), runId: run.id, createdAt: new Date().toISOString(), kind: 'auto_check_proposal', status: 'pending',
+      ...scope, id: proposalId(run.id, folder.path), runId: run.id, createdAt: new Date().toISOString(), kind: 'auto_check_proposal', status: 'pending',
       commands: [...commands], folderName: nameOf(folder), ...(note && { note: this.#brain.store.redact(note).slice(0, 500) }),
     })
   }
@@ -99,7 +99,7 @@ export class AutoChecks {
     if (proposed?.kind !== 'auto_check_proposal') throw closed
     const { folder } = await this.folder(proposed)
     const notice = store.notices.get(noticeId)
-    if (notice?.kind !== 'auto_check_proposal' || notice.status !== 'pending' || !folder || nameOf(folder) !== notice.folderName) throw closed
+    if (notice?.kind !== 'auto_check_proposal' || notice.status !== 'pending' || !folder || proposalId(notice.runId, folder.path) !== notice.id) throw closed
     const commands = isAccepted ? [...(changed ?? notice.commands)] : notice.commands
     noticesOf(this.#brain).tell({ ...notice, commands, status: isAccepted ? 'accepted' : 'declined' })
     await this.setFolder(notice, isAccepted ? commands : [], isAccepted ? 'proposal_accepted' : 'proposal_declined')
@@ -112,7 +112,7 @@ export class AutoChecks {
     const { folder, commands } = await this.folder(scope)
     if (!folder || commands !== null) return false
     const latest = this.#brain.store.notices.list(scope.conversationId, { limit: 50 })
-    return !latest.some((notice) => notice.kind === 'auto_check_proposal' && notice.status === 'pending' && notice.folderName === nameOf(folder))
+    return !latest.some((notice) => notice.kind === 'auto_check_proposal' && notice.status === 'pending' && notice.id === proposalId(notice.runId, folder.path))
   }
 
   async planFor(run: RunContext): Promise<Plan | undefined> {
@@ -142,6 +142,12 @@ export class AutoChecks {
   #record(botId: string, reasonCode: Reason, conversationId?: string): void {
     this.#brain.store.audit.append({ botId, kind: 'autocheck.changed', detail: { reasonCode, ...(conversationId && { conversationId }) } })
   }
+}
+
+/** A card shows no path, yet its answer is for the very folder that it was made for. */
+function proposalId(runId: string, path: string): string {
+  const digits = createHash('sha256').update(JSON.stringify([runId, path])).digest('hex')
+  return [digits.slice(0, 8), digits.slice(8, 12), `4${digits.slice(12, 15)}`, `a${digits.slice(15, 18)}`, digits.slice(18, 30)].join('-')
 }
 
 /** Cards name a Bot's own folder by the Bot. */

@@ -1,5 +1,6 @@
 import { cutText } from '#contract/common/text.ts'
 
+import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
@@ -9,12 +10,23 @@ import { services as commandsOf } from './index.ts'
 export type CommandResult = { readonly output: string } & (
   | { readonly status: 'ended'; readonly exitCode: number | null; readonly durationMs: number }
   | { readonly status: 'timeout' | 'stopped'; readonly durationMs: number }
-  /** It was not allowed, which the output explains. */
+  /** It did not run, which the output explains. */
   | { readonly status: 'blocked' }
 )
 
 /** Runs a command of the person's in a Bot's run, as if the Bot had called for it: the same permissions and sandbox hold. */
-export async function runForBot(brain: Brain, run: RunContext, { line, id, timeoutMs }: { line: string; id: string; timeoutMs: number }): Promise<CommandResult> {
+export async function runForBot(brain: Brain, run: RunContext, order: { line: string; id: string; timeoutMs: number }): Promise<CommandResult> {
+  try {
+    return await start(brain, run, order)
+  } catch (error) {
+    run.signal.throwIfAborted()
+    // The Bot has done its work by now, which doesn't fail with what comes after it.
+    logFault(brain, { module: 'commands', event: 'command_for_bot_failed', runId: run.id }, error)
+    return { status: 'blocked', output: words.notStarted }
+  }
+}
+
+async function start(brain: Brain, run: RunContext, { line, id, timeoutMs }: { line: string; id: string; timeoutMs: number }): Promise<CommandResult> {
   const tool = brain.tools['run_command']
   if (!tool) return { status: 'blocked', output: words.refused }
   const { signal } = run
