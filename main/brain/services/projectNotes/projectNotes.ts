@@ -3,7 +3,8 @@ import { join } from 'node:path'
 
 import { isInside } from '#platform/base/isInside.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
-import { readVersion } from '#platform/files/changeFile.ts'
+import { unlessMissing } from '#platform/base/systemError.ts'
+import { openFile } from '#platform/files/openFile.ts'
 
 import type { Brain } from '../../brain.ts'
 import type { RunContext } from '../../engine/runContext.ts'
@@ -13,6 +14,16 @@ import { services as factsOf } from '../facts/index.ts'
 import { NOTES_FILE } from './notesFile.ts'
 
 const MAX_TOLD = 32_000
+/** More bytes than so many characters can have. */
+const MAX_READ = 3 * MAX_TOLD
+
+interface Notes {
+  readonly path: string
+  readonly text: string
+  /** Of the whole content, if that was read. */
+  readonly digest: string
+  readonly isWhole: boolean
+}
 
 /** The notes of the folders in which Bots work: each is told of them, and the person when they have changed since. */
 export class ProjectNotes {
@@ -40,24 +51,30 @@ export class ProjectNotes {
 
   async #tell(run: RunContext): Promise<string> {
     const notes = await this.#read(run)
-    const isWhole = !notes || notes.text.length <= MAX_TOLD
-    if (isWhole) this.#known.set(run, notes?.digest ?? null)
+    if (!notes || notes.isWhole) this.#known.set(run, notes?.digest ?? null)
     if (!notes) return ''
     const { messageId } = run.outlet
     if (this.#observe(notes) && messageId) this.#brain.store.messages.record(messageId, { projectNotesChanged: true })
-    return words.block(NOTES_FILE, isWhole ? notes.text : `${notes.text.slice(0, MAX_TOLD)}\n\n${words.cut}`)
+    return words.block(NOTES_FILE, notes.isWhole ? notes.text : `${notes.text.slice(0, MAX_TOLD)}\n\n${words.cut}`)
   }
 
   #observe({ path, digest }: { path: string; digest: string }): boolean {
     return this.#brain.store.projectNotes.observe(digestOf(path), digest)
   }
 
-  async #read({ request }: RunContext): Promise<{ path: string; text: string; digest: string } | undefined> {
+  async #read({ request }: RunContext): Promise<Notes | undefined> {
     const folder = await realTarget(workplaceOf(this.#brain, request).primary)
     const path = await realTarget(join(folder, NOTES_FILE))
     // A link could lead to anything that the person has.
-    const bytes = isInside(folder, path) ? (await readVersion(path))?.bytes : undefined
-    return bytes && { path, text: bytes.toString('utf8'), digest: digestOf(bytes) }
+    const handle = isInside(folder, path) ? await unlessMissing(openFile(path)) : undefined
+    if (!handle) return undefined
+    await using file = handle
+    const { size } = await file.stat()
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size, MAX_READ)), 0, undefined, 0)
+    const bytes = buffer.subarray(0, bytesRead)
+    const text = bytes.toString('utf8')
+    // Further down, a change is only noticed by the size: nobody waits for a whole log that somebody calls notes.
+    return { path, text, digest: digestOf(size > MAX_READ ? `${size} ${digestOf(bytes)}` : bytes), isWhole: size <= MAX_READ && text.length <= MAX_TOLD }
   }
 }
 
