@@ -14,7 +14,7 @@ let home: string
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'home-'))
   await mkdir(join(home, '.ssh'))
-  await writeFile(join(home, '.ssh', 'inner.conf'), 'IdentityFile ~/.ssh/key')
+  await writeFile(join(home, '.ssh', 'inner.conf'), 'IdentityFile ~/.ssh/key\nHost deeper\n  IdentityFile ~/.ssh/key')
   await writeFile(join(home, '.ssh', 'config'), `
 Host inner
   Include inner.conf
@@ -40,6 +40,8 @@ test.each([
   ['ssh -T me@box "ls; pwd"', 'runs'],
   ['ssh root@box ls', 'host_ssh_unsupported_target'],
   ['ssh inner ls', 'runs'],
+  // What the included file says of others is for none of them.
+  ['ssh deeper ls', 'nothing'],
   ['ssh other ls', 'host_ssh_not_enabled'],
   ['ssh bare ls', 'host_ssh_identity_required'],
   ['ssh behind ls', 'host_ssh_unsupported_configuration'],

@@ -16,7 +16,8 @@ const MAX_FILES = 40
 const HARMLESS = /^(?:hostname|port|user|identityfile|identitiesonly|addkeystoagent|usekeychain|serveraliveinterval|serveralivecountmax|connecttimeout|compression|loglevel|addressfamily|preferredauthentications|hostkeyalgorithms|pubkeyauthentication)$/i
 
 interface Block {
-  readonly patterns: readonly string[]
+  /** A host has to match each of these lines: in an included file also those above it. */
+  readonly lines: readonly (readonly string[])[]
   readonly options: [keyword: string, value: string][]
 }
 
@@ -39,7 +40,7 @@ export async function findSshHost(alias: string, settings: SshHostsSettings, hom
   const blocks: Block[] = []
   const text = await readFile(join(folder, 'config'), 'utf8').catch(() => undefined)
   const fault = text === undefined ? undefined : await readBlocks(text, home, blocks, { files: 0 }).catch((): Fault => ({ reason: 'other' }))
-  if (!blocks.some(({ patterns }) => patterns.includes(alias))) return undefined
+  if (!hostsIn(blocks).includes(alias)) return undefined
   const entry = entryOf(alias, blocks, fault, settings[alias], folder)
   const options = optionsFor(alias, blocks)
   const valueOf = (wanted: string): string | undefined => options.find(([keyword]) => keyword.toLowerCase() === wanted)?.[1]
@@ -65,8 +66,7 @@ export async function readSshHosts(settings: SshHostsSettings = {}, home = homed
   } catch {
     return { hosts: [], identities, unavailable: 'configuration_unavailable' }
   }
-  const aliases = new Set(blocks.flatMap(({ patterns }) => patterns).filter((pattern) => SshHostAliasSchema.safeParse(pattern).success))
-  const hosts = Array.from(aliases).slice(0, MAX_HOSTS).map((alias) => entryOf(alias, blocks, fault, settings[alias], folder))
+  const hosts = hostsIn(blocks).slice(0, MAX_HOSTS).map((alias) => entryOf(alias, blocks, fault, settings[alias], folder))
   return { hosts, identities, configured: true }
 }
 
@@ -80,8 +80,14 @@ function entryOf(alias: string, blocks: readonly Block[], everywhere: Fault | un
   return { alias, status, ...fault, enabled, hasKey, ...(identity !== undefined && { identity }) }
 }
 
+/** The hosts that the configuration names, each once. */
+const hostsIn = (blocks: readonly Block[]): string[] =>
+  [...new Set(blocks.flatMap(({ lines }) => (lines.at(-1) ?? []).filter((name) => SshHostAliasSchema.safeParse(name).success && isFor(name, lines))))]
+
+const isFor = (name: string, lines: Block['lines']): boolean => lines.every((patterns) => matches(name, patterns))
+
 /** Of several with one name, the first counts. */
-const optionsFor = (alias: string, blocks: readonly Block[]) => blocks.filter(({ patterns }) => matches(alias, patterns)).flatMap((block) => block.options)
+const optionsFor = (alias: string, blocks: readonly Block[]) => blocks.filter(({ lines }) => isFor(alias, lines)).flatMap((block) => block.options)
 
 const keysOf = (options: Block['options'], folder: string): string[] =>
   options.filter(([keyword]) => keyword.toLowerCase() === 'identityfile').map(([, value]) => resolve(folder, value.replace(/^~(?=\/)/, dirname(folder))))
@@ -93,19 +99,19 @@ function faultOf([keyword, value]: readonly [string, string]): Fault | undefined
   return HARMLESS.test(keyword) ? undefined : { reason: 'option', ...(/^[A-Za-z][A-Za-z0-9]{0,63}$/.test(keyword) && { option: keyword }) }
 }
 
-/** Adds what a configuration holds; gives what keeps all of it from being understood. What stands above its first host is for the `patterns`. */
-async function readBlocks(text: string, home: string, blocks: Block[], seen: { files: number }, patterns: readonly string[] = ['*']): Promise<Fault | undefined> {
-  let current: Block = { patterns, options: [] }
+/** Adds what a configuration holds; gives what keeps all of it from being understood. All of it is only for hosts that match the `around` lines. */
+async function readBlocks(text: string, home: string, blocks: Block[], seen: { files: number }, around: Block['lines'] = []): Promise<Fault | undefined> {
+  let current: Block = { lines: around, options: [] }
   blocks.push(current)
   for (const line of text.split(/\r?\n/)) {
     const [, keyword = '', rest = ''] = /^\s*([^\s=#]+)(?:\s*=\s*|\s+)(.*?)\s*$/.exec(line) ?? []
     const value = rest.replace(/^"(.*)"$/, '$1')
     if (/^match$/i.test(keyword)) return { reason: 'match' }
     if (/^host$/i.test(keyword)) {
-      current = { patterns: value.split(/\s+/), options: [] }
+      current = { lines: [...around, value.split(/\s+/)], options: [] }
       blocks.push(current)
     } else if (/^include$/i.test(keyword)) {
-      const fault = await include(value, home, blocks, seen, current.patterns)
+      const fault = await include(value, home, blocks, seen, current.lines)
       if (fault) return fault
     } else if (keyword !== '') {
       current.options.push([keyword, value])
@@ -114,7 +120,7 @@ async function readBlocks(text: string, home: string, blocks: Block[], seen: { f
   return undefined
 }
 
-async function include(value: string, home: string, blocks: Block[], seen: { files: number }, patterns: readonly string[]): Promise<Fault | undefined> {
+async function include(value: string, home: string, blocks: Block[], seen: { files: number }, around: Block['lines']): Promise<Fault | undefined> {
   for (const name of value.split(/\s+/)) {
     const wanted = resolve(home, '.ssh', name.replace(/^~(?=\/)/, home))
     // Only the last part of a path may stand for several files.
@@ -123,7 +129,7 @@ async function include(value: string, home: string, blocks: Block[], seen: { fil
     for (const file of names.map((each) => join(folder, each)).filter((each) => matches(each, [wanted])).sort()) {
       if (!isInside(await realpath(home), await realpath(file))) return { reason: 'include_outside_home' }
       if (++seen.files > MAX_FILES) return { reason: 'other' }
-      const fault = await readBlocks(await readFile(file, 'utf8'), home, blocks, seen, patterns)
+      const fault = await readBlocks(await readFile(file, 'utf8'), home, blocks, seen, around)
       if (fault) return fault
     }
   }
