@@ -42,21 +42,21 @@ export const DiagnosticToolSchema = z.strictObject({
 })
 export type DiagnosticTool = z.infer<typeof DiagnosticToolSchema>
 
+const ConnectionSchema = z.strictObject({
+  id,
+  type: z.enum(['mcp_remote', 'mcp_stdio', 'builtin', 'rest']),
+  status: z.enum(['disabled', 'starting', 'ready', 'idle', 'needs_setup', 'needs_auth', 'error', 'stopping']),
+  errorCode: code.nullable(),
+  errorAt: datetime.nullable(),
+})
+export type DiagnosticConnection = z.infer<typeof ConnectionSchema>
+export const MAX_DIAGNOSTIC_CONNECTIONS = 500
+
 /** What the log's export says about the state of the brain. */
 export const DiagnosticsSnapshotSchema = z.strictObject({
   schemaVersion: z.literal(1),
   capturedAt: datetime,
-  connections: z
-    .array(
-      z.strictObject({
-        id,
-        type: z.enum(['mcp_remote', 'mcp_stdio', 'builtin', 'rest']),
-        status: z.enum(['disabled', 'starting', 'ready', 'idle', 'needs_setup', 'needs_auth', 'error', 'stopping']),
-        errorCode: code.nullable(),
-        errorAt: datetime.nullable(),
-      }),
-    )
-    .max(500),
+  connections: z.array(ConnectionSchema).max(MAX_DIAGNOSTIC_CONNECTIONS),
   connectionsTruncated: z.boolean(),
   permissions: z.strictObject({ accessibility: permission, screenRecording: permission, contacts: permission, calendar: permission }),
   runs: z.array(DiagnosticRunSchema).max(50),

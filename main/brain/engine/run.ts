@@ -60,6 +60,8 @@ export class Run {
   readonly #additions: Additions
   readonly #changed: Pick<Emitter<Run>, 'fire'>
   readonly #stop = new AbortController()
+  /** Nobody waits for its end any longer. */
+  readonly #release = new AbortController()
   readonly #resolve: (result: RunResult) => void
   /** The part of the reply that is being written: its end is held back while it may be the beginning of a secret. */
   #part: RedactedStream
@@ -67,6 +69,7 @@ export class Run {
   #hasStarted: boolean
   #isAnnounced = false
   #hasEnded = false
+  #isLeaving = false
   #doing: Doing | undefined
 
   /** `changed` hears when it does something else. */
@@ -96,6 +99,11 @@ export class Run {
 
   get hasEnded(): boolean {
     return this.#hasEnded
+  }
+
+  /** It is to end, or is about to: from now on it should take a moment only. */
+  get isLeaving(): boolean {
+    return this.#isLeaving
   }
 
   /** The text so far of a reply that is being written. */
@@ -130,11 +138,24 @@ export class Run {
     runs.requestUserStop(this.id)
     runs.recordStop(this.id, { code: 'user_stopped' })
     this.#stop.abort()
+    this.#leave()
     // One that still waits for its turn ends now and not when the others are done.
     if (runs.get(this.id)?.status === 'queued') void this.#end({ status: 'aborted', code: 'aborted' })
   }
 
+  /** Ends it without what can't be brought to an end: what could not be stored is told as lost. */
+  release(): void {
+    this.#release.abort()
+  }
+
+  /** Answers once the run is over, or was released. */
   async execute(): Promise<void> {
+    const { promise: released, resolve } = Promise.withResolvers<void>()
+    this.#release.signal.addEventListener('abort', () => resolve(), { once: true })
+    await Promise.race([this.#execute(), released.then(() => this.#end({ status: 'aborted', code: 'aborted' }))])
+  }
+
+  async #execute(): Promise<void> {
     const signal = AbortSignal.any([this.#stop.signal, this.#brain.stopping])
     try {
       signal.throwIfAborted()
@@ -173,6 +194,11 @@ export class Run {
       this.#report(error)
       await this.#end({ status: 'error', code: this.#log(error), provider: providerFailure(error, this.#brain.redactor) })
     }
+  }
+
+  #leave(): void {
+    this.#isLeaving = true
+    this.#changed.fire(this)
   }
 
   #begin(doing: Doing): void {
@@ -217,6 +243,7 @@ export class Run {
   async #end(outcome: Outcome): Promise<void> {
     if (this.#hasEnded) return
     this.#hasEnded = true
+    this.#leave()
     this.announce()
     this.#endPart()
     const { provider, id } = this.#stored.model
@@ -224,7 +251,7 @@ export class Run {
     let failure: AgentErrorCode | undefined
     try {
       // On a full disk the reply waits in memory.
-      await whenRoom(this.#brain, this.id, this.#brain.stopping, () => this.#store(end))
+      await whenRoom(this.#brain, this.id, AbortSignal.any([this.#brain.stopping, this.#release.signal]), () => this.#store(end))
     } catch (error) {
       // The next start ends it in the store; nobody can wait that long.
       failure = this.#log(error)
