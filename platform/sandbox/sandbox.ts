@@ -65,6 +65,8 @@ function follow(confined: ConfinedProcess, options: Omit<SandboxOptions, keyof S
   const ended = (async (): Promise<CommandEnd> => {
     try {
       const closed = once(child, 'close')
+      // A command that could not be started fails here once, and nobody would hear of the other.
+      closed.catch(() => {})
       await once(child, 'exit')
       // Only where the system doesn't do it; the output stays open as long as one of them runs.
       await confined.kill()

@@ -9,16 +9,17 @@ import { Health } from './health.ts'
 test('a run whose end can’t be stored is reported until it is let go, and the Bot then works on', async () => {
   let health!: Health
   await using bot = await startTestBot({ services: { zHealth: defineService((brain) => (health = new Health(brain, 10))) } })
-  const { client, next } = bot.brain
+  const { brain } = bot
+  const { client } = brain
   expect(await client.call('runtime.health.get')).toEqual({ healthy: true, reason: null, botIds: [] })
   const finish = vi.spyOn(RunsRepo.prototype, 'finish').mockImplementation(() => {
     throw Object.assign(new Error('database or disk is full'), { code: 'ERR_SQLITE_ERROR', errcode: 13 })
   })
   try {
-    const stuck = next('runtime.health')
+    const stuck = brain.next('runtime.health')
     await client.call('chat.send', { botId: bot.id, text: 'Hello' })
     expect(await stuck).toEqual({ healthy: false, reason: 'run_drain_failed', botIds: [bot.id] })
-    const failed = next('chat.error')
+    const failed = brain.next('chat.error')
     expect(await health.release(bot.id)).toMatchObject({ healthy: true })
     expect(await failed).toMatchObject({ code: 'internal' })
   } finally {
