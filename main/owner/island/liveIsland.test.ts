@@ -70,6 +70,10 @@ test('the island shows the kinds of work that were chosen, and only while the pe
   presenter.refresh()
   expect(shown.pop()).toBeNull()
   inForeground = false
+  presenter.guardVisible(true)
+  expect(shown.pop()).toBeNull()
+  presenter.guardVisible(false)
+  expect(shown.pop()?.items).toHaveLength(1)
   presenter.settings({ liveIsland: false }, 'en')
   expect(shown.pop()).toBeNull()
 })

@@ -34,6 +34,7 @@ export class LiveIsland {
   #window: IslandWindow | undefined
   #items: readonly LiveActivityItem[] = []
   #chosen: { settings: IslandSettings; language: Language } | undefined
+  #guarded = false
   #disposed = false
 
   constructor(options: LiveIslandOptions) {
@@ -53,11 +54,17 @@ export class LiveIsland {
     this.refresh()
   }
 
+  /** The bar that tells of Bots at work on the desktop takes the same place, and comes first. */
+  guardVisible(visible: boolean): void {
+    this.#guarded = visible
+    this.refresh()
+  }
+
   /** To be called when the person has come to the application, or has left it. */
   refresh(): void {
     if (this.#disposed || !this.#isSupported) return
     const [first, ...others] = this.#shown
-    if (!first || !this.#chosen || this.#options.inForeground()) return this.#window?.hide()
+    if (!first || !this.#chosen || this.#guarded || this.#options.inForeground()) return this.#window?.hide()
     const { settings, language } = this.#chosen
     const t = createTranslator(language)
     const present = (item: LiveActivityItem): IslandItem => presentItem(item, language, t)

@@ -9,7 +9,7 @@ export type FromPage =
   | { kind: 'window'; event: WindowEvent }
 
 /** What happens to a window and is only seen in its page. */
-export type WindowEvent = 'focus' | 'blur' | 'input' | 'resize' | 'dark' | 'light'
+export type WindowEvent = 'focus' | 'blur' | 'input' | 'resize' | 'screen' | 'dark' | 'light'
 
 export type ToPage =
   | { kind: 'send'; channel: string; value?: unknown }

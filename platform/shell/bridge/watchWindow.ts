@@ -34,7 +34,7 @@ interface PageTarget {
   addEventListener<Type extends keyof PageEvents>(type: Type, listener: (event: PageEvents[Type]) => void, options?: object): void
 }
 
-declare const window: PageTarget & { navigation?: PageTarget; matchMedia(query: string): PageTarget & { matches: boolean } }
+declare const window: PageTarget & { screen: PageTarget; navigation?: PageTarget; matchMedia(query: string): PageTarget & { matches: boolean } }
 declare const document: { hasFocus(): boolean }
 declare const Element: new () => { closest(selector: string): PageLink | null }
 
@@ -54,6 +54,9 @@ export function watchWindow(report: (event: WindowEvent) => void, openLink: (url
       report('input')
     }, { capture: true, passive: true })
   }
+
+  // Of another size, or with another part of it taken by the desktop.
+  window.screen.addEventListener('change', () => report('screen'))
 
   const appearance = window.matchMedia('(prefers-color-scheme: dark)')
   report(appearance.matches ? 'dark' : 'light')

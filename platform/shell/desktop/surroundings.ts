@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
+import { Emitter } from '../../base/event.ts'
 import type { Bounds } from '../api.ts'
 
 interface Facts {
@@ -15,6 +16,8 @@ interface Facts {
  */
 export class Surroundings {
   readonly #folder: () => string
+  readonly #change = new Emitter<void>()
+  readonly onChange = this.#change.event
   #facts: Facts | undefined
 
   constructor(folder: () => string) {
@@ -36,6 +39,7 @@ export class Surroundings {
     } catch {
       // The next start asks again.
     }
+    this.#change.fire()
   }
 
   get #file(): string {

@@ -15,7 +15,7 @@ async function colorAt(x: number, y: number): Promise<string | undefined> {
   return /#\w{6}/.exec(stdout)?.[0]
 }
 
-test.runIf(isInstalled('Xvfb') && isInstalled('import'))('an overlay shows just what it is told, at the top and without a frame', async () => {
+test.runIf(['Xvfb', 'import', 'xprop'].every(isInstalled))('an overlay shows just what it is told, at the top and without a frame', async () => {
   const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1000x600x24'], { stdio: ['ignore', 'pipe', 'ignore'] })
   const [number] = (await once(screen.stdout, 'data')) as [Buffer]
   vi.stubEnv('DISPLAY', `:${String(number).trim()}`)
@@ -43,8 +43,11 @@ test.runIf(isInstalled('Xvfb') && isInstalled('import'))('an overlay shows just 
     const seen: string[] = []
     for (const [name, [x = 0, y = 0]] of Object.entries(places)) if ((await colorAt(x, y)) === '#00FF00') seen.push(name)
     expect(seen).toEqual(['top', 'bottom', 'left'])
+    // A panel has come to the upper edge of the screen.
+    await promisify(execFile)('xprop', ['-root', '-f', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', '0, 100, 1000, 500'])
+    await vi.waitFor(async () => expect([await colorAt(500, 30), await colorAt(500, 130)]).toEqual(['#000000', '#00FF00']), 20_000)
     overlay.hide()
-    await vi.waitFor(async () => expect(await colorAt(500, 30)).toBe('#000000'), 20_000)
+    await vi.waitFor(async () => expect(await colorAt(500, 130)).toBe('#000000'), 20_000)
   } finally {
     await fixture.dispose()
     vi.unstubAllEnvs()

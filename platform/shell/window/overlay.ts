@@ -4,7 +4,7 @@ import type { OverlayOptions, ShellOverlay } from '../api.ts'
 import { Chromium } from '../chromium/chromium.ts'
 import type { RunOptions } from '../chromium/chromiumRun.ts'
 import { X11Connection } from '../x11/connection.ts'
-import { OverlayWindow } from '../x11/overlay.ts'
+import { OverlayWindow, type Size } from '../x11/overlay.ts'
 import { Window, type WindowHost } from './window.ts'
 
 const TAKE_MS = 15_000
@@ -42,17 +42,28 @@ export async function createOverlay(
   const timer = setTimeout(() => display.close(), TAKE_MS)
   try {
     const overlay = await taken
+    let shown: Size | undefined
+    const place = (): void => {
+      if (!shown) return
+      const area = host.surroundings.facts.workAreas?.[0] ?? { x: 0, y: 0, width: 1280, height: 800 }
+      const space = Math.max(0, Math.min(gap, area.height - 1))
+      const [width, height] = [Math.min(shown.width, area.width), Math.min(shown.height, area.height - space)]
+      overlay.move(area.x + Math.round((area.width - options.width) / 2), area.y + space)
+      overlay.show({ width: Math.max(1, width), height: Math.max(1, height) }, options.width, radius)
+    }
+    const stopFollowing = host.surroundings.onChange(place)
+    window.onClosed(stopFollowing)
     display.onClose(() => window.destroy())
     return {
       window,
       show(size) {
-        const area = host.surroundings.facts.workAreas?.[0] ?? { x: 0, y: 0, width: 1280, height: 800 }
-        const space = Math.max(0, Math.min(gap, area.height - 1))
-        const [width, height] = [Math.min(size.width, area.width), Math.min(size.height, area.height - space)]
-        overlay.move(area.x + Math.round((area.width - options.width) / 2), area.y + space)
-        overlay.show({ width: Math.max(1, width), height: Math.max(1, height) }, options.width, radius)
+        shown = size
+        place()
       },
-      hide: () => overlay.hide(),
+      hide() {
+        shown = undefined
+        overlay.hide()
+      },
     }
   } catch (error) {
     window.destroy()

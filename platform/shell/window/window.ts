@@ -249,6 +249,7 @@ export class Window implements ShellWindow, PageOwner {
   #onWindowEvent(event: WindowEvent): void {
     if (event === 'input') this.#input.fire()
     else if (event === 'resize') void this.#frame.look()
+    else if (event === 'screen') this.#learnWorkAreas()
     else if (event === 'dark' || event === 'light') this.#host.theme.report(event === 'dark')
     else this.#frame.pageFocus(event === 'focus')
   }
@@ -286,8 +287,12 @@ export class Window implements ShellWindow, PageOwner {
     })
     target.prepared.catch(() => {})
     this.#frame.attach(target).catch(() => {})
-    if (!headless) page.workAreas().then((workAreas) => this.#host.surroundings.learn({ workAreas }), () => {})
+    this.#learnWorkAreas()
     return page
+  }
+
+  #learnWorkAreas(): void {
+    if (!this.#host.headless) this.#page?.workAreas().then((workAreas) => this.#host.surroundings.learn({ workAreas }), () => {})
   }
 
   #loadAgain(): void {

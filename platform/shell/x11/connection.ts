@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { connect, type Socket } from 'node:net'
-import { homedir } from 'node:os'
+import { homedir, hostname } from 'node:os'
 import { join } from 'node:path'
 
 import { Emitter } from '../../base/event.ts'
@@ -34,7 +34,7 @@ export class X11Connection {
     const socket = isLocal ? connect(`/tmp/.X11-unix/X${number}`) : connect(6000 + Number(number), host)
     try {
       await once(socket, 'connect')
-      socket.write(greeting(await cookieFor(number, env)))
+      socket.write(greeting(await cookieFor(number, socket.remoteAddress, env)))
       const root = await readRoot(socket)
       return new X11Connection(socket, root)
     } catch (error) {
@@ -130,9 +130,32 @@ async function readRoot(socket: Socket): Promise<number> {
   return answer.readUInt32LE(40 + vendor + padding(vendor).length + answer.readUInt8(29) * 8)
 }
 
-/** The secret by which the server knows its person's programs; some servers want none. */
-async function cookieFor(display: string, env: NodeJS.ProcessEnv): Promise<Buffer | undefined> {
+const ANY_HOST = 0xffff
+const THIS_HOST = 0x100
+const INTERNET = 0
+
+interface Authority {
+  family: number
+  address: Buffer
+  cookie: Buffer
+}
+
+/** The secret by which the server knows its person's programs; some servers want none. `address` is that of another computer. */
+async function cookieFor(display: string, address: string | undefined, env: NodeJS.ProcessEnv): Promise<Buffer | undefined> {
   const file = await readFile(env['XAUTHORITY'] ?? join(homedir(), '.Xauthority')).catch(() => Buffer.alloc(0))
+  const known = readAuthorities(file, display)
+  const remote = address?.replace(/^::ffff:/, '')
+  if (remote && remote !== '::1' && !remote.startsWith('127.')) {
+    const bytes = Buffer.from(remote.split('.').map(Number))
+    return known.find(({ family, address }) => family === ANY_HOST || (family === INTERNET && address.equals(bytes)))?.cookie
+  }
+  const own = known.find(({ family, address }) => family === ANY_HOST || (family === THIS_HOST && String(address) === hostname()))
+  // The computer may have got another name since the person logged in.
+  return (own ?? known.find(({ family }) => family === THIS_HOST))?.cookie
+}
+
+function readAuthorities(file: Buffer, display: string): Authority[] {
+  const found: Authority[] = []
   let place = 0
   const next = (): Buffer => {
     const length = file.readUInt16BE(place)
@@ -140,9 +163,10 @@ async function cookieFor(display: string, env: NodeJS.ProcessEnv): Promise<Buffe
     return file.subarray(place - length, place)
   }
   while (place < file.length) {
+    const family = file.readUInt16BE(place)
     place += 2
-    const [, number, name, cookie] = [next(), next(), next(), next()]
-    if (String(name) === COOKIE && (number?.length === 0 || String(number) === display)) return cookie
+    const [address, number, name, cookie] = [next(), next(), next(), next()]
+    if (String(name) === COOKIE && (number.length === 0 || String(number) === display)) found.push({ family, address, cookie })
   }
-  return undefined
+  return found
 }
