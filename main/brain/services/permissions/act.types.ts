@@ -6,6 +6,7 @@ import type { Isolation, PermissionsSettings } from '#contract/permissions/setti
 import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
 
 import type { WantedCommand, WantedConnection, WantedSend } from '../../tools/wants.ts'
+import type { DockerCommand } from './dockerCommand.ts'
 import type { Exceptions, Programs } from './exceptions.ts'
 import type { Place } from './places.ts'
 import type { SshCommand } from './sshCommand.ts'
@@ -27,6 +28,7 @@ interface CommandAct {
   readonly servedPorts: readonly number[]
   readonly outside: WantedCommand['outside']
   readonly ssh: SshCommand | undefined
+  readonly docker: DockerCommand | undefined
 }
 
 /** Where the person's own programs listen that a command wants to reach. */

@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os'
 import { dirname, resolve } from 'node:path'
 
 import type { Category } from '#contract/permissions/category.ts'
-import type { SshHostsSettings } from '#contract/permissions/sshHosts.ts'
+import type { PermissionsSettings } from '#contract/permissions/settings.ts'
 import type { ToolPolicy } from '#contract/tools/definition.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import { isInside } from '#platform/base/isInside.ts'
@@ -16,14 +16,17 @@ import { checkedUrl, hostOf } from '#platform/web/target.ts'
 import type { WantedCommand, Wants } from '../../tools/wants.ts'
 import type { Act, ActOf } from './act.types.ts'
 import { digestOf } from './digestOf.ts'
+import { dockerCommandOf } from './dockerCommand.ts'
 import { programsOf } from './exceptions.ts'
 import type { Places } from './places.ts'
 import { categoryOf } from './rules.ts'
 import { portsOf } from './sites.ts'
 import { sshCommandOf } from './sshCommand.ts'
 
+type CommandSettings = Pick<PermissionsSettings, 'sshHosts' | 'dockerRuntime'>
+
 /** Finds out what a call would really touch: links are followed, and commands are read. */
-export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, places: Places, sshHosts?: SshHostsSettings): Promise<Act[]> {
+export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, places: Places, settings: CommandSettings = {}): Promise<Act[]> {
   const { reads = [], writes = [], urls = [], search, command, secrets = [], paidModel, connection, send } = wants
   const own = categoryOf(category)
   const path = async (kind: 'read' | 'write', wanted: string): Promise<Act> => fileAct(kind, await realTarget(resolve(places.workplace.primary, wanted)), own, places)
@@ -31,7 +34,7 @@ export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, 
     ...(await Promise.all([...reads.map((each) => path('read', each)), ...writes.map((each) => path('write', each))])),
     ...urls.map((url) => siteAct(url, operation === 'read')),
     ...(search?.urls ?? []).map((url): Act => ({ ...siteAct(url, true), query: search?.query ?? '' })),
-    ...(command ? await commandActs(command, places, sshHosts) : []),
+    ...(command ? await commandActs(command, places, { ...settings, usesSecrets: secrets.length > 0 }) : []),
     ...secrets.map((secret): Act => ({ kind: 'secret', category: 'run_command', ...secret })),
   ]
   if (paidModel) acts.push({ kind: 'paidModel', category: 'web', provider: paidModel.provider, model: paidModel.id })
@@ -62,7 +65,7 @@ function isPublic(url: string): boolean {
   }
 }
 
-async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false, servedPorts = [], outside }: WantedCommand, places: Places, sshHosts?: SshHostsSettings): Promise<Act[]> {
+async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false, servedPorts = [], outside }: WantedCommand, places: Places, { sshHosts, dockerRuntime, usesSecrets }: CommandSettings & { readonly usesSecrets: boolean }): Promise<Act[]> {
   const cwd = await realTarget(resolve(places.workplace.primary, wantedFolder))
   const analysis = await analyzeCommand(line, { cwd, home: homedir() })
   const isServed = (host: string): boolean => /^(?:localhost|127\.0\.0\.1)$/.test(host) && portsOf(line, host).every((port) => servedPorts.includes(Number(port)))
@@ -84,6 +87,7 @@ async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false
     servedPorts,
     outside,
     ssh: await sshCommandOf(analysis, sshHosts),
+    docker: await dockerCommandOf(analysis, { runtime: dockerRuntime, usesSecrets }),
   }
   const serviceAt = (host: string) => /^(?:localhost|127\.0\.0\.1)$/.test(host) && { service: { ...programsOf(command), targets: portsOf(line, host).map((port) => `${host}:${port}`) } }
   return [command, ...domains.map((host): Act => ({ ...siteAct(`https://${host}`, false), ...serviceAt(host) }))]

@@ -49,6 +49,8 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [reading, file('/home/me/.codex/auth'), level({ read_ai_config: 'always' }), 'ask read_ai_config_once'],
   [reading, file('/data/veskbot.db'), {}, 'deny protected_path'],
 
+  [running, run('docker ps'), auto, 'deny docker_permission_required'],
+  [running, run('docker ps', { outside: { wasStopped: true } }), {}, 'ask outside_sandbox_once'],
   [running, run('npm publish', { outside: { wasStopped: true } }), {}, 'ask outside_sandbox_once'],
   [running, run('npm publish', { outside: { wasStopped: false } }), auto, 'deny outside_sandbox_no_block'],
   [running, run('npm publish', { outside: { wasStopped: true } }), outside({ isStrict: true }), 'deny outside_sandbox_strict'],

@@ -92,6 +92,7 @@ function ruleFor(act: Act, around: Circumstances): Rule {
       return siteRules.paid
     case 'command':
       if (act.ssh?.refusal) return { axis: 'boundary', code: act.ssh.refusal, effect: 'deny' }
+      if (act.docker?.refusal && !outsideCase(act, around)) return { axis: 'boundary', code: act.docker.refusal, effect: 'deny' }
       return commandRules[commandCase(act, around)]
     case 'secret':
       return { axis: 'secret', code: 'secret_grant_required', effect: 'ask', canLast: true, canBeAutomatic: true }
@@ -114,6 +115,7 @@ function commandCase(act: ActOf<'command'>, around: Circumstances): keyof typeof
   const outside = outsideCase(act, around)
   if (outside) return outside
   if (act.ssh) return 'ssh'
+  if (act.docker) return 'docker'
   if (act.removesRoot || analysis.warnings.some((warning) => DANGERS.has(warning))) return 'dangerous'
   if (!isolation.available && !isolation.windowsYoloConsent) return 'notIsolated'
   const allowedWrites = exceptionsFor(exceptions.writes, programsOf(act), ({ path }) => path)

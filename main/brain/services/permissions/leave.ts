@@ -3,6 +3,7 @@ import { resolve } from 'node:path'
 import { ExecError } from '#platform/base/execError.ts'
 import { isInside } from '#platform/base/isInside.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
+import { shellWord } from '#platform/base/shellWord.ts'
 import { existing } from '#platform/sandbox/places.ts'
 import type { NetworkRules, SandboxRules } from '#platform/sandbox/sandbox.ts'
 
@@ -45,6 +46,7 @@ export function leaveFor(acts: readonly Act[], places: Places, around: Circumsta
       const { cwd } = command
       const record = recordOf(command, judgement, opened)
       if (command.ssh && !command.ssh.refusal) return { ...sshLeave(cwd, command.ssh, places, around), record }
+      if (command.docker && !command.docker.refusal && !outsideCase(command, around)) return { cwd, record, rules: undefined, line: `DOCKER_HOST=${shellWord(command.docker.host)} ${command.line}` }
       if (!around.isolation.available || outsideCase(command, around)) return { cwd, record, rules: undefined }
       const excepted = await exceptedPlaces(command, places, around)
       const { network, ...rules } = sandboxRules({ ...command, outsideWrites: [...command.outsideWrites, ...opened, ...excepted] }, sites, places, around)
@@ -76,9 +78,12 @@ function recordOf({ analysis: { programs, reads, writes } }: ActOf<'command'>, {
 }
 
 /** Nothing but that one call runs there, so that it may read the key; and it reaches that host alone. */
-function sshLeave(cwd: string, { line, target: { hostname, port, key, knownHosts } }: Extract<SshCommand, { line: string }>, places: Places, { isolation }: Circumstances): CommandLeave {
-  const rules: SandboxRules = { cwd, writable: [], readable: [key, knownHosts], hidden: places.hidden, network: { allow: [], local: [`${hostname}:${port}`] } }
-  return { cwd, line, rules: isolation.available ? rules : undefined }
+function sshLeave(cwd: string, { line, agent, target: { hostname, port, key, knownHosts } }: Extract<SshCommand, { line: string }>, places: Places, { isolation }: Circumstances): CommandLeave {
+  const rules: SandboxRules = {
+    cwd, writable: [], readable: [key, knownHosts], sockets: agent === undefined ? [] : [agent], hidden: places.hidden, network: { allow: [], local: [`${hostname}:${port}`] },
+  }
+  // Only macOS lets a sandbox reach the agent. All that the line does elsewhere is to run that one call.
+  return { cwd, line, rules: isolation.available && (agent === undefined || process.platform === 'darwin') ? rules : undefined }
 }
 
 /** Where the command's programs may write for good, as far as it is still there and still is what it was. */

@@ -202,7 +202,7 @@ export class Permissions {
     const { policy, schema } = call.tool
     if (!policy) throw new TypeError('A tool without a policy needs no permission')
     const [wants = {}, places] = await Promise.all([policy.wants?.(schema.parse(call.input), this.#brain, run), placesOf(this.#brain, run.request)])
-    const acts = await actsOf(policy, wants, places, this.#brain.store.permissions.settings().sshHosts)
+    const acts = await actsOf(policy, wants, places, this.#brain.store.permissions.settings())
     const around = await circumstancesOf(this.#brain, call, run, acts, this.#readingTasks.has(run.request.cause?.taskId ?? ''))
     return { acts, text: wants.text, places, around, judgement: judge(acts, around) }
   }

@@ -40,7 +40,7 @@ export function questionFor(
     title: localized.en.title, facts: localized.en.facts, localized, explanation: [...explanation], isolation,
     expiresAt: new Date(Date.now() + CARD_MS).toISOString(),
     ...(routine && { source: routine.source, routineRunId: routine.runId }),
-    ...(command && { command: command.line, canAddWritableFolder: isolation.available && !routine && !runsOutside }),
+    ...(command && { command: command.line, canAddWritableFolder: isolation.available && !routine && !runsOutside && !command.docker }),
     ...(runsOutside && { directRunRemember: (!routine && reason === 'outside_sandbox_once' && command && secretUses.length === 0 && directRunOf(command)) || (false as const) }),
     ...(site && !command && { url: site.origin, domain: site.host }),
     ...(query && { searchDisclosure: { provider: 'keyless' as const, querySummary: query } }),

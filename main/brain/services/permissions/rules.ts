@@ -74,6 +74,8 @@ export const commandRules = {
   outsideAllowed: { axis: 'grant', code: 'grant_matched', effect: 'allow' },
   /** There it may do all that the person may, and nobody here can tell what that is. */
   ssh: { axis: 'boundary', code: 'host_ssh_static_identity', effect: 'ask' },
+  /** So may whatever runs there, once it is told to use this computer's files. */
+  docker: { axis: 'danger', code: 'docker_access', effect: 'ask', risk: 'danger' },
   dangerous: { axis: 'danger', code: 'dangerous_operation', effect: 'ask', risk: 'danger' },
   notIsolated: { axis: 'boundary', code: 'isolation_unavailable', effect: 'ask' },
   /** Where the person agreed that automatic approval counts for these. */

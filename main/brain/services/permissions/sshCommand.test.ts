@@ -15,6 +15,7 @@ beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'home-'))
   await mkdir(join(home, '.ssh'))
   await writeFile(join(home, '.ssh', 'inner.conf'), 'IdentityFile ~/.ssh/key\nHost deeper\n  IdentityFile ~/.ssh/key')
+  await writeFile(join(home, '.ssh', 'locked'), '-----BEGIN OPENSSH PRIVATE KEY-----\nb3BlbnNzaC1rZXktdjEAAAAACmFlczI1Ni1jdHI')
   await writeFile(join(home, '.ssh', 'config'), `
 Host inner
   Include inner.conf
@@ -22,6 +23,8 @@ Host box other
   HostName 127.0.0.1
   User me
   IdentityFile ~/.ssh/key
+Host safe
+  IdentityFile ~/.ssh/locked
 Host bare
 Host behind
   ProxyCommand nc %h %p
@@ -32,8 +35,8 @@ Host *
   return () => rm(home, { recursive: true })
 })
 
-const settings = { box: { enabled: true }, inner: { enabled: true }, bare: { enabled: true }, behind: { enabled: true } }
-const commandFor = async (line: string) => sshCommandOf(await analyzeCommand(line, { cwd: '/work', home }), settings, home)
+const settings = { box: { enabled: true }, safe: { enabled: true }, inner: { enabled: true }, bare: { enabled: true }, behind: { enabled: true } }
+const commandFor = async (line: string, agent = '') => sshCommandOf(await analyzeCommand(line, { cwd: '/work', home }), settings, home, agent)
 
 test.each([
   ['ssh box ls -l', 'runs'],
@@ -54,6 +57,12 @@ test.each([
 ])('%s: %s', async (line, expected) => {
   const command = await commandFor(line)
   expect(command ? command.refusal ?? 'runs' : 'nothing').toBe(expected)
+})
+
+test('a key with a passphrase is used only through the person’s agent', async () => {
+  expect(await commandFor('ssh safe ls')).toEqual({ refusal: 'host_ssh_identity_required' })
+  expect(await commandFor('ssh safe ls', '/run/agent')).toMatchObject({ agent: '/run/agent', line: expect.stringContaining('IdentityAgent="/run/agent"') })
+  expect(await commandFor('ssh box ls', '/run/agent')).toMatchObject({ agent: undefined, line: expect.stringContaining('IdentityAgent=none') })
 })
 
 test.runIf((await availability()).available && existsSync('/usr/bin/ssh'))('ssh reaches the host from the sandbox, and gets its words as they are', async () => {

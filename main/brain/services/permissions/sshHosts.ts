@@ -31,6 +31,8 @@ export interface SshTarget {
   /** The real path of the private key, and of the file in which SSH keeps the keys of hosts. */
   readonly key: string
   readonly knownHosts: string
+  /** The key has a passphrase, which only the person's agent knows. */
+  readonly isLocked: boolean
 }
 
 /** One host of the configuration; it has a target when commands can use it. */
@@ -49,7 +51,8 @@ export async function findSshHost(alias: string, settings: SshHostsSettings, hom
   const [key = entry.identity && join(folder, entry.identity)] = keysOf(options, folder)
   const isPlain = /^[a-z0-9][a-z0-9.-]{0,252}$/.test(hostname) && Number.isInteger(port) && port > 0 && port <= 65_535
   if (entry.status !== 'ready' || !isPlain || key === undefined) return { entry }
-  return { entry, target: { hostname, port, user: valueOf('user'), key: await realTarget(key), knownHosts: await realTarget(join(folder, 'known_hosts')) } }
+  const [realKey, knownHosts] = await Promise.all([realTarget(key), realTarget(join(folder, 'known_hosts'))])
+  return { entry, target: { hostname, port, user: valueOf('user'), key: realKey, knownHosts, isLocked: await isLocked(realKey) } }
 }
 
 /** The hosts that the person's own SSH configuration names. Addresses and the places of keys stay here. */
@@ -139,6 +142,17 @@ async function include(value: string, home: string, blocks: Block[], seen: { fil
 function matches(name: string, patterns: readonly string[]): boolean {
   const fits = (pattern: string): boolean => new RegExp(`^${pattern.replaceAll(/[.+^${}()|[\]\\]/g, '\\$&').replaceAll('*', '.*').replaceAll('?', '.')}$`).test(name)
   return patterns.some((pattern) => !pattern.startsWith('!') && fits(pattern)) && !patterns.some((pattern) => pattern.startsWith('!') && fits(pattern.slice(1)))
+}
+
+const KEY_HEADER = '-----BEGIN OPENSSH PRIVATE KEY-----'
+/** How the content of one begins that no cipher protects. */
+const UNLOCKED = 'b3BlbnNzaC1rZXktdjEAAAAABG5vbm'
+
+/** Whether a private key is encrypted. What can't be read will be told by SSH itself. */
+async function isLocked(path: string): Promise<boolean> {
+  const text = await readFile(path, 'utf8').catch(() => '')
+  const [, body] = text.split(KEY_HEADER)
+  return body === undefined ? /\bENCRYPTED\b/.test(text) : !body.trim().startsWith(UNLOCKED)
 }
 
 /** Private keys, known by the public ones beside them. */
