@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { isInside } from '#platform/base/isInside.ts'
@@ -63,7 +64,10 @@ export class ProjectNotes {
   }
 
   async #read({ request }: RunContext): Promise<Notes | undefined> {
-    const folder = await realTarget(workplaceOf(this.#brain, request).primary)
+    const { primary } = workplaceOf(this.#brain, request)
+    // Most folders have none, and the first word of a reply waits for each look.
+    if (!(await unlessMissing(lstat(join(primary, NOTES_FILE))))) return undefined
+    const folder = await realTarget(primary)
     const path = await realTarget(join(folder, NOTES_FILE))
     // A link could lead to anything that the person has.
     const handle = isInside(folder, path) ? await unlessMissing(openFile(path)) : undefined
