@@ -19,9 +19,13 @@ export function useRevision({ botId, conversationId }: EvidenceScope): { revisio
     const hearOfScope = (event: { botId?: string | undefined; conversationId?: string | undefined }): void => {
       if (event.botId === botId && (event.conversationId === undefined || event.conversationId === conversationId)) hear()
     }
+    const hearOfFiles = ({ conversationKey = `dm:${botId}`, topicId = conversationId }: { conversationKey?: string | undefined; topicId?: string | undefined }): void => {
+      // In a group the topic alone tells.
+      if (topicId === conversationId && (conversationKey === `dm:${botId}` || !conversationKey.startsWith('dm:'))) hear()
+    }
     const subscriptions = [
       peer.on('review.execution.changed', hearOfScope), peer.on('delivery.evidence.changed', hearOfScope), peer.on('chat.done', hearOfScope),
-      peer.on('changes.changed', hear),
+      peer.on('changes.changed', hearOfFiles),
     ]
     return () => {
       clearTimeout(timer)

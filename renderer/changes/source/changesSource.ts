@@ -72,7 +72,10 @@ export class ChangesSource extends Store<SourceState> {
       const isOther = event.conversationKey !== undefined && (event.conversationKey !== conversationKey || (event.topicId !== undefined && event.topicId !== topicId))
       if (isOther || event.reason === 'review') return
       // The conversation works in another folder now.
-      if (event.reason === 'folder') this.#watch(true)
+      if (event.reason === 'folder') {
+        this.#watch(false)
+        this.#watch(true)
+      }
       this.refresh()
     })
   }

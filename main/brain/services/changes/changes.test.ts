@@ -225,3 +225,13 @@ test('the message of a commit is drafted by the Bot\'s model, and taken only in 
   bot.server.answer = () => ['Here you are']
   await expect(call('changes.draftMessage', { ...target, paths: ['a.txt'] })).rejects.toThrow('changes_draft_invalid')
 })
+
+test('a page that is gone before its watch has begun leaves none running', async () => {
+  const watches = (): number => process.getActiveResourcesInfo().filter((name) => name === 'FSEventWrap').length
+  const before = watches()
+  await call('changes.watch', { ...target, on: true })
+  expect(watches()).toBeGreaterThan(before)
+  await call('changes.watch', { ...target, on: false })
+  await Promise.all([call('changes.watch', { ...target, on: true }), call('changes.watch', { ...target, on: false })])
+  expect(watches()).toBe(before)
+})

@@ -16,7 +16,8 @@ const MAX_TELLERS = 50
 interface Watched {
   /** How many pages show it. */
   count: number
-  readonly watching: readonly Disposable[]
+  /** None until the folder is found. */
+  watching: readonly Disposable[]
 }
 
 /** Tells the pages of changes in the folders that they show. */
@@ -37,21 +38,23 @@ export class Watches {
 
   async start(target: ChangesTarget): Promise<void> {
     const key = keyOf(target)
-    const { root, repository } = await openCheckout(this.#brain, target)
-    const known = this.#watched.get(key)
+    const watched: Watched = { count: (this.#watched.get(key)?.count ?? 0) + 1, watching: [] }
     // The conversation may work in another folder since.
-    if (known) this.#close(key, known)
+    this.#close(key)
+    this.#watched.set(key, watched)
+    const [oldest] = this.#watched.keys()
+    if (oldest !== undefined && this.#watched.size > MAX_WATCHED) this.#close(oldest)
+    const { root, repository } = await openCheckout(this.#brain, target)
+    // Whoever asked may have gone by now, or somebody else may have asked since.
+    if (this.#watched.get(key) !== watched) return
     const tell = this.teller(target, root.path, 'files')
-    const watching = [watchFolder(root.path, tell), ...(repository ? [watchHead(repository, tell)] : [])]
-    this.#watched.set(key, { count: (known?.count ?? 0) + 1, watching })
-    const [oldest] = this.#watched
-    if (oldest && this.#watched.size > MAX_WATCHED) this.#close(...oldest)
+    watched.watching = [watchFolder(root.path, tell), ...(repository ? [watchHead(repository, tell)] : [])]
   }
 
   stop(target: ChangesTarget): void {
     const key = keyOf(target)
-    const known = this.#watched.get(key)
-    if (known && --known.count <= 0) this.#close(key, known)
+    const watched = this.#watched.get(key)
+    if (watched && --watched.count <= 0) this.#close(key)
   }
 
   /** Tells the pages that look at a folder to read it again. */
@@ -66,13 +69,13 @@ export class Watches {
     return tell
   }
 
-  #close(key: string, { watching }: Watched): void {
-    for (const each of watching) each[Symbol.dispose]()
+  #close(key: string): void {
+    for (const each of this.#watched.get(key)?.watching ?? []) each[Symbol.dispose]()
     this.#watched.delete(key)
   }
 
   #end(): void {
-    for (const [key, watched] of this.#watched) this.#close(key, watched)
+    for (const key of this.#watched.keys()) this.#close(key)
   }
 }
 
