@@ -53,6 +53,8 @@ export function ChangesPane({ request, target: conversation, botName, wide, runn
   const runId = pane.runId ?? latest
   const { data: turn } = useTurn(runId ?? undefined)
 
+  const place = status && conversationKey.startsWith('dm:') ? { botId: conversationKey.slice('dm:'.length), folder: status.root.path } : undefined
+
   if (pane.screen === 'refs' && git) {
     return (
       <RefsPanel
@@ -114,8 +116,8 @@ export function ChangesPane({ request, target: conversation, botName, wide, runn
         </Empty>
       ) : <Reading />)}
       {scope === 'turn' && <TurnScope key={runId} {...{ target: conversation, view, wide, botName, running, runId }} opened={pane.opened} open={pane.open} />}
-      {status && git && scope === 'uncommitted' && <UncommittedScope key={status.root.id} {...{ pane, target, view, wide, status, git, files, isWhole, refresh, botName, running, send }} />}
-      {git && scope === 'history' && <HistoryScope {...{ pane, target, view, wide }} head={git.head} />}
+      {status && git && scope === 'uncommitted' && <UncommittedScope key={status.root.id} {...{ pane, target, place, view, wide, status, git, files, isWhole, refresh, botName, running, send }} />}
+      {git && scope === 'history' && <HistoryScope {...{ pane, target, place, view, wide }} head={git.head} />}
     </ReviewArea>
   )
 }

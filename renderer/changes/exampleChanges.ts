@@ -96,6 +96,11 @@ export function exampleChanges(): BrainPeer {
     },
     total: commit === undefined ? uncommitted.length : 3, nextCursor: null, overflow: false, totals: null, statsPending: false,
   }))
+  brain.handle('changes.reviews', () => ({
+    runId: id(4), freshness: 'current', reviewerName: 'Critic', findings: [
+      { id: id(5), runId: id(4), path: 'src/session.ts', line: 13, endLine: 13, severity: 'bug', message: 'Two windows share one session.', state: 'open', createdAt: at },
+    ],
+  }))
   brain.handle('changes.watch', () => ({ ok: true }))
   brain.handle('changes.log', () => ({ commits, hasMore: false }))
   brain.handle('changes.refs', ({ kind }) => ({

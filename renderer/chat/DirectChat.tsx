@@ -11,6 +11,7 @@ import { ChangesLinkContext } from '../changes/source/link.ts'
 import { useChatChanges } from '../changes/source/useChatChanges.ts'
 import { useComposerDrafts } from '../common/composerDrafts.ts'
 import { useCatalog } from '../common/useCatalog.ts'
+import { ExecutionLinkContext } from '../execution/cards/link.ts'
 import { TasksButton } from '../execution/TasksButton.tsx'
 import { TasksPane } from '../execution/TasksPane.tsx'
 import { useTopicExecution } from '../execution/topicExecution.ts'
@@ -55,6 +56,14 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   const notices = useChatNotices(conversationId)
   const pane = usePane(bot.id)
   const execution = useTopicExecution(bot.id, conversationId)
+  const { show } = pane
+  const work = useMemo(() => execution && {
+    execution,
+    open: (taskId?: string): void => {
+      execution.select(taskId)
+      show('tasks')
+    },
+  }, [execution, show])
   const [widths, setWidths] = useState(paneWidths)
   const breadth = pane.wide ? 'wide' : 'narrow'
   const changes = useChatChanges(pane)
@@ -121,7 +130,9 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                 </DirectHeader>
                 <MessageActionsProvider bot={bot} draftKey={draftKey}>
                   <ChangesLinkContext value={changes.open}>
-                    <Conversation bot={bot} chat={chat} notices={notices} live={live} onSuggest={suggest} />
+                    <ExecutionLinkContext value={work}>
+                      <Conversation bot={bot} chat={chat} notices={notices} live={live} onSuggest={suggest} />
+                    </ExecutionLinkContext>
                   </ChangesLinkContext>
                   <ComposerArea
                     bot={bot}
@@ -132,7 +143,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                     isWaiting={isWaiting}
                     folders={isNew ? folders : undefined}
                     execution={execution}
-                    onOpenTasks={() => pane.show('tasks')}
+                    onOpenTasks={() => work?.open()}
                   />
                 </MessageActionsProvider>
               </div>

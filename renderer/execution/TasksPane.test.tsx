@@ -4,9 +4,12 @@ import { render } from 'vitest-browser-react'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { RpcContext } from '../base/rpc.ts'
 import { GallerySettings } from '../gallery/GallerySettings.tsx'
-import { exampleExecution, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
+import { ExecutionCards } from './cards/ExecutionCards.tsx'
+import { ExecutionLinkContext } from './cards/link.ts'
+import { exampleExecution, exampleReply, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
 import { ExecutionPanel } from './ExecutionPanel.tsx'
 import { TasksButton } from './TasksButton.tsx'
 import { TasksPane } from './TasksPane.tsx'
@@ -25,7 +28,7 @@ function Beside() {
 async function open(work: ExampleWork) {
   localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en' }))
   const { peer, brain } = exampleExecution(work)
-  await render(<GallerySettings><RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><Beside /></RpcContext></GallerySettings>)
+  await render(<GallerySettings><RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><NavigationProvider><Beside /></NavigationProvider></RpcContext></GallerySettings>)
   return brain
 }
 
@@ -50,7 +53,7 @@ test('what a Bot is at stands above the field, until a change of its mode leaves
     return execution && <ExecutionPanel execution={execution} onOpen={onOpen} />
   }
   localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en' }))
-  await render(<GallerySettings><RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><Above /></RpcContext></GallerySettings>)
+  await render(<GallerySettings><RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><NavigationProvider><Above /></NavigationProvider></RpcContext></GallerySettings>)
   await page.getByRole('button', { name: 'Step 2 of 3 · Write' }).click()
   await page.getByRole('button', { name: '1 subtask at work' }).click()
   expect(onOpen).toHaveBeenCalledTimes(2)
@@ -108,4 +111,36 @@ test('a plan is put away and brought back, and a step is ticked in the plan that
   await step.click()
   await expect.element(page.getByRole('button', { name: 'Tasks 1/2' })).toBeVisible()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('an interrupted subtask goes on once the person has looked at what it may have done', async () => {
+  await open({ tasks: [exampleTask(1, 'Back up', { status: 'interrupted', needsVerification: true })] })
+  await page.getByRole('button', { name: /^Back up/ }).click()
+  const resume = page.getByRole('button', { name: 'Go on with it' })
+  await expect.element(resume).toBeDisabled()
+  await page.getByRole('checkbox', { name: 'I have checked what it may have done already' }).click()
+  await resume.click()
+  await expect.element(page.getByText('In progress')).toBeVisible()
+  await expect.element(resume).not.toBeInTheDocument()
+})
+
+test('under the reply that made them, a plan and subtasks stand as they are now, and lead to the whole of it', async () => {
+  const { peer, brain } = exampleExecution({ steps: [exampleStep(1, 'Read'), exampleStep(2, 'Write')], tasks: [exampleTask(1, 'Look around')] })
+  const onOpen = vi.fn<(taskId?: string) => void>()
+  function Under() {
+    const execution = useTopicExecution(exampleScope.botId, exampleScope.conversationId)
+    return execution && (
+      <ExecutionLinkContext value={{ execution, open: onOpen }}>
+        <ExecutionCards message={exampleReply} />
+        <ExecutionCards message={{ ...exampleReply, id: exampleScope.botId, tools: [] }} />
+      </ExecutionLinkContext>
+    )
+  }
+  localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en' }))
+  await render(<GallerySettings><RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><NavigationProvider><Under /></NavigationProvider></RpcContext></GallerySettings>)
+  await expect.element(page.getByRole('region', { name: 'Plan' })).toHaveTextContent('0 of 2 steps done')
+  brain.emit('execution.todo.changed', { ...exampleScope, goal: '', items: [exampleStep(1, 'Read', 'done'), exampleStep(2, 'Write')], source: { runId: exampleScope.botId, messageId: exampleReply.id, toolCallId: 'todo' }, version: 2, updatedAt: null })
+  await expect.element(page.getByRole('region', { name: 'Plan' })).toHaveTextContent('1 of 2 steps done')
+  await page.getByRole('button', { name: /^Look around/ }).click()
+  expect(onOpen).toHaveBeenCalledExactlyOnceWith(exampleTask(1, '').id)
 })

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 
 import { useRpc } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
@@ -24,8 +24,8 @@ export function TasksPane({ execution }: { execution: TopicExecution }) {
   const { peer } = useRpc()
   const state = useStore(execution, (all) => all)
   const { plan, tasks, commands, loading, error } = state
-  const [selectedId, select] = useState<string>()
-  const selected = tasks.find(({ id }) => id === selectedId)
+  const { select } = execution
+  const selected = tasks.find(({ id }) => id === state.selected)
   const root = useFocusOnTask(selected?.id)
   if (selected) {
     return (

@@ -1,11 +1,15 @@
 import { useState } from 'react'
 
+import { NavigationProvider } from '../base/NavigationProvider.tsx'
 import { RpcContext } from '../base/rpc.ts'
 import styles from '../gallery/sidePane.module.css'
 import { useWords } from '../gallery/useWords.ts'
 import { SidePane } from '../sidePane/SidePane.tsx'
 import { useSidePane } from '../sidePane/useSidePane.ts'
-import { exampleCommand, exampleExecution, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
+import { ExecutionCards } from './cards/ExecutionCards.tsx'
+import { ExecutionLinkContext } from './cards/link.ts'
+import { PauseLine } from './cards/PauseLine.tsx'
+import { exampleCommand, exampleExecution, exampleReply, exampleScope, exampleStep, exampleTask, type ExampleWork } from './exampleExecution.ts'
 import { ExecutionPanel } from './ExecutionPanel.tsx'
 import { TasksButton } from './TasksButton.tsx'
 import { TasksPane } from './TasksPane.tsx'
@@ -27,6 +31,7 @@ export function Tasks() {
           exampleStep(5, say('用真实的浏览器试一遍', 'Try it with a real browser')),
         ],
         tasks: [
+          exampleTask(3, say('给数据库做备份', 'Back up the database'), { status: 'interrupted', needsVerification: true }),
           exampleTask(2, say('检查移动端的登录', 'Look at how the phones sign in')),
           exampleTask(1, say('列出所有读取会话的地方', 'List every place that reads a session'), {
             status: 'done', result: say('共有 **4** 处：\n\n- `login.ts`\n- `logout.ts`', 'There are **four**:\n\n- `login.ts`\n- `logout.ts`'),
@@ -58,12 +63,17 @@ export function ManyTasks() {
 
 function Example({ work }: { work: ExampleWork }) {
   const [{ peer }] = useState(() => exampleExecution(work))
-  return <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><Beside /></RpcContext>
+  return <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}><NavigationProvider><Beside /></NavigationProvider></RpcContext>
 }
 
 function Beside() {
+  const say = useWords()
   const pane = useSidePane(true)
   const execution = useTopicExecution(exampleScope.botId, exampleScope.conversationId)
+  const open = (taskId?: string): void => {
+    execution?.select(taskId)
+    pane.show('tasks')
+  }
   return (
     <main data-wide={pane.wide || undefined} className={styles['page']}>
       <div>
@@ -71,6 +81,10 @@ function Beside() {
           <>
             <TasksButton execution={execution} isOpen={pane.open} onToggle={() => pane.toggle('tasks')} />
             <ExecutionPanel execution={execution} onOpen={() => pane.show('tasks')} />
+            <ExecutionLinkContext value={{ execution, open }}>
+              <PauseLine message={{ ...exampleReply, usage: { executionPause: { reason: 'blocked', summary: say('测试服务器没有响应。', 'The test server does not answer.') } } }} />
+              <ExecutionCards message={exampleReply} />
+            </ExecutionLinkContext>
           </>
         )}
       </div>

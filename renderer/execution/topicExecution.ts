@@ -24,6 +24,8 @@ export interface ExecutionState {
   earlier: string | null
   /** Newest first. */
   commands: readonly BackgroundCommand[]
+  /** The subtask that is shown by itself. */
+  selected?: string | undefined
   loading: boolean
   error?: 'read' | 'change' | undefined
 }
@@ -129,6 +131,8 @@ export class TopicExecution extends Store<ExecutionState> {
         await set(newer)
       }
     })
+
+  readonly select = (taskId: string | undefined): void => this.patch({ selected: taskId })
 
   readonly takeCommand = (command: BackgroundCommand): void => {
     this.#toldCommands.add(command.id)

@@ -6,6 +6,8 @@ import { userQuestionPause } from '#contract/execution/question.ts'
 
 import { TurnCard } from '../changes/cards/TurnCard.tsx'
 import { mayHaveWritten } from '../changes/cards/writingTools.ts'
+import { ExecutionCards } from '../execution/cards/ExecutionCards.tsx'
+import { PauseLine } from '../execution/cards/PauseLine.tsx'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import type { AvatarState } from '../kit/avatarPaths.ts'
 import { useT } from '../kit/texts.ts'
@@ -77,7 +79,8 @@ export function Reply(shown: ShownMessage) {
         {files.map(({ id: messageId, attachments }) => (
           <MessageAttachments key={messageId} attachments={attachments} messageId={messageId} readOnly={readOnly} />
         ))}
-        {question && <QuestionCard message={message} pause={question} />}
+        {question ? <QuestionCard message={message} pause={question} /> : <PauseLine message={message} />}
+        <ExecutionCards message={message} />
         {overflow && <p className={styles['note']}>{t('chat.attachmentOverflow', { ...overflow })}</p>}
         {showsReceipt && (
           <RunReceipt runId={message.runId} messageId={receiptId} changes={hasWritten && <TurnCard runId={message.runId} />} />

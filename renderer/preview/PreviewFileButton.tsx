@@ -1,4 +1,3 @@
-import type { TurnFile } from '#contract/changes/turn.ts'
 import { previewKind } from '#contract/preview/kind.ts'
 
 import { IconButton } from '../kit/Button.tsx'
@@ -6,12 +5,19 @@ import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
 import { useFilePreviewLink } from './link.ts'
 
+export interface PreviewFileButtonProps {
+  runId: string
+  /** As it is named among the run's changes. */
+  path: string
+  displayPath: string
+}
+
 /** Shows a file that a run changed as it is now. */
-export function PreviewFileButton({ runId, file: { path, displayPath, kind } }: { runId: string; file: TurnFile }) {
+export function PreviewFileButton({ runId, path, displayPath }: PreviewFileButtonProps) {
   const t = useT()
   const open = useFilePreviewLink()
   const name = displayPath.slice(displayPath.lastIndexOf('/') + 1)
-  if (!open || kind === 'delete' || !previewKind(name)) return null
+  if (!open || !previewKind(name)) return null
   const label = t('preview.openFile', { name })
   return (
     <IconButton variant="ghost" label={label} title={label} onClick={() => open({ name, source: { runId, path } })}>

@@ -35,7 +35,7 @@ export function TurnCard({ runId }: { runId: string }) {
                 <FilePath path={file.displayPath} />
                 <FileStat file={fromTurnFile(file)} />
               </button>
-              <PreviewFileButton runId={runId} file={file} />
+              {file.kind !== 'delete' && <PreviewFileButton runId={runId} path={file.path} displayPath={file.displayPath} />}
             </li>
           ))}
         </ul>

@@ -6,6 +6,7 @@ import { Button, IconButton } from '../../kit/Button.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { Skeleton } from '../../kit/Skeleton.tsx'
 import { useT } from '../../kit/texts.ts'
+import { PreviewFileButton } from '../../preview/PreviewFileButton.tsx'
 import { grouped } from '../../wording/amounts.ts'
 import { FilePath, FileStat, FileTag } from '../list/FileParts.tsx'
 import { isImage } from '../list/names.ts'
@@ -16,6 +17,7 @@ import styles from './DiffView.module.css'
 import { DiffNotesContext } from './notes.ts'
 import { PictureChange } from './PictureChange.tsx'
 import { useDiff } from './useDiff.ts'
+import { type FileOpening, type FilesPlace, useOpenFile } from './useOpenFile.ts'
 
 /** Changed lines above which the person is asked first. */
 const LARGE_LINES = 10_000
@@ -23,6 +25,8 @@ const LARGE_LINES = 10_000
 export interface DiffViewProps {
   file: FileRow
   versions: FileVersions
+  /** Without one the file can't be opened. */
+  place?: FilesPlace | undefined
   /** Its place among the listed files, from 0 on. */
   index: number
   total: number
@@ -34,11 +38,12 @@ export interface DiffViewProps {
 }
 
 /** What became of one file. */
-export function DiffView({ file, versions, index, total, step, back, discard }: DiffViewProps) {
+export function DiffView({ file, versions, place, index, total, step, back, discard }: DiffViewProps) {
   const t = useT()
   const [wraps, setWraps] = useState(false)
   const { file: notes } = useContext(DiffNotesContext)
-  const button = (key: 'back' | 'wrap' | 'previous' | 'next') => ({ variant: 'ghost', label: t(`changes.diff.${key}`), title: t(`changes.diff.${key}`) }) as const
+  const opening = useOpenFile(file, place)
+  const button = (key: 'back' | 'wrap' | 'open' | 'previous' | 'next') => ({ variant: 'ghost', label: t(`changes.diff.${key}`), title: t(`changes.diff.${key}`) }) as const
   return (
     <section aria-label={file.display} className={styles['view']}>
       <header className={styles['header']}>
@@ -47,6 +52,10 @@ export function DiffView({ file, versions, index, total, step, back, discard }: 
         <FilePath path={file.display} />
         <FileStat file={file} />
         <IconButton {...button('wrap')} aria-pressed={wraps} onClick={() => setWraps(!wraps)}><Icon name="menu" size={16} /></IconButton>
+        {versions.scope === 'turn' && file.status !== 'deleted' && <PreviewFileButton runId={versions.runId} path={file.key} displayPath={file.display} />}
+        {opening.open && (
+          <IconButton {...button('open')} disabled={opening.busy} onClick={opening.open}><Icon name="arrow" size={16} data-outwards /></IconButton>
+        )}
         {discard && (
           <IconButton variant="ghost" label={t('changes.discard.file', { name: file.display })} title={t('changes.discard.fileTitle')} onClick={() => discard()}>
             <Icon name="undo" size={16} />
@@ -56,26 +65,33 @@ export function DiffView({ file, versions, index, total, step, back, discard }: 
         <IconButton {...button('previous')} disabled={index <= 0} onClick={() => step(-1)}><Icon name="chevron" size={16} data-up /></IconButton>
         <IconButton {...button('next')} disabled={index >= total - 1} onClick={() => step(1)}><Icon name="chevron" size={16} /></IconButton>
       </header>
+      {opening.error && <p role="alert" className={styles['failure']}>{t(opening.error)}</p>}
       {notes}
-      <Body key={file.key} file={file} versions={versions} wraps={wraps} discard={discard} />
+      <Body key={file.key} {...{ file, versions, wraps, discard, opening }} />
     </section>
   )
 }
 
-function Body({ file, versions, wraps, discard }: Pick<DiffViewProps, 'file' | 'versions' | 'discard'> & { wraps: boolean }) {
+interface BodyProps extends Pick<DiffViewProps, 'file' | 'versions' | 'discard'> {
+  wraps: boolean
+  opening: FileOpening
+}
+
+function Body({ file, versions, wraps, discard, opening }: BodyProps) {
   const t = useT()
   const { data, failed, retry } = useDiff(versions)
   const [isWanted, setWanted] = useState(false)
   const [isOpened, setOpened] = useState(!file.generated)
-  if (file.status === 'command' || data?.unavailable === 'command') return <Banner text={t('changes.diff.command')} />
+  const openIt = opening.open && { name: t('changes.diff.open'), run: opening.open }
+  if (file.status === 'command' || data?.unavailable === 'command') return <Banner text={t('changes.diff.command')} action={openIt} />
   if (!data) {
     if (failed) return <Banner text={t('changes.diff.error')} action={{ name: t('common.retry'), run: retry }} />
     return <div className={styles['reading']}><Skeleton label={t('common.loading')} /></div>
   }
   const count = (data.added ?? file.added ?? 0) + (data.removed ?? file.removed ?? 0)
   if (data.unavailable) return <Banner text={t('changes.diff.snapshotMissing')} />
-  if (data.binary) return isImage(file.display) ? <PictureChange versions={versions} /> : <Banner text={t('changes.diff.binary')} />
-  if (data.tooLarge) return <Banner text={t('changes.diff.tooLarge', { count: grouped(count) })} />
+  if (data.binary) return isImage(file.display) ? <PictureChange versions={versions} status={file.status} /> : <Banner text={t('changes.diff.binary')} action={openIt} />
+  if (data.tooLarge) return <Banner text={t('changes.diff.tooLarge', { count: grouped(count) })} action={openIt} />
   if (!isOpened) {
     return <Banner text={t('changes.diff.generated', { count: grouped(count) })} action={{ name: t('changes.diff.showAnyway'), run: () => setOpened(true) }} />
   }
@@ -87,7 +103,7 @@ function Body({ file, versions, wraps, discard }: Pick<DiffViewProps, 'file' | '
 }
 
 /** Says why there is no text, and what can be done. */
-function Banner({ text, action }: { text: string; action?: { name: string; run: () => void } }) {
+function Banner({ text, action }: { text: string; action?: { name: string; run: () => void } | undefined }) {
   return (
     <div role="status" className={styles['banner']}>
       <p>{text}</p>

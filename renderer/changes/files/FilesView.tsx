@@ -4,6 +4,7 @@ import type { DiffHunk } from '#contract/changes/diff.ts'
 import type { ChangesTarget } from '#contract/changes/target.ts'
 
 import { DiffView, type DiffViewProps } from '../diff/DiffView.tsx'
+import type { FilesPlace } from '../diff/useOpenFile.ts'
 import { FileList, type FileSelection } from '../list/FileList.tsx'
 import { createRows } from '../list/rows.ts'
 import type { ListViewHandle } from '../list/useListView.ts'
@@ -16,6 +17,7 @@ export interface FilesViewProps {
   target: ChangesTarget
   /** The same object as long as it names the same versions. */
   versions: VersionPair
+  place?: FilesPlace | undefined
   files: readonly FileRow[]
   total: number
   view: ListViewHandle
@@ -33,7 +35,7 @@ export interface FilesViewProps {
 }
 
 /** Changed files, and what became of the one that is open: beside the list, or in its place. */
-export function FilesView({ target, versions, files, total, view, opened, open, wide, selection, discard, empty, header, footer }: FilesViewProps) {
+export function FilesView({ target, versions, place, files, total, view, opened, open, wide, selection, discard, empty, header, footer }: FilesViewProps) {
   const [rowsOf] = useState(createRows)
   const listed = useMemo(() => rowsOf(files, view), [rowsOf, files, view])
   const { order } = listed
@@ -73,7 +75,7 @@ export function FilesView({ target, versions, files, total, view, opened, open, 
       </div>
       {file && (
         <ShownFile
-          {...{ file, index, step }}
+          {...{ file, place, index, step }}
           versions={shown}
           total={order.length}
           back={wide ? undefined : () => open(undefined)}

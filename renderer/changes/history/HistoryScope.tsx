@@ -20,7 +20,7 @@ const READ_MS = 30_000
 const MAX_COMMITS = 50
 const MAX_FILES = 2000
 
-export interface HistoryScopeProps extends Pick<FilesViewProps, 'target' | 'view' | 'wide'> {
+export interface HistoryScopeProps extends Pick<FilesViewProps, 'target' | 'place' | 'view' | 'wide'> {
   pane: PaneState
   /** The commit that the folder stands at; another one makes the list old. */
   head: string | null

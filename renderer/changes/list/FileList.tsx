@@ -6,6 +6,7 @@ import { TextField } from '../../kit/TextField.tsx'
 import { useT } from '../../kit/texts.ts'
 import { VirtualList } from '../../kit/VirtualList.tsx'
 import { grouped } from '../../wording/amounts.ts'
+import { FileBadges, FolderBadge } from '../review/Badges.tsx'
 import type { FileRow } from '../source/fileRow.ts'
 import styles from './FileList.module.css'
 import { FilePath, FileStat, FileTag, LineSums } from './FileParts.tsx'
@@ -95,6 +96,7 @@ function Folder({ group, count, open, added, removed }: Extract<ListRow, { kind:
     <button type="button" aria-expanded={open} className={styles['folder']} onClick={() => view?.toggleFolder(group, !open)}>
       <Icon name="chevronRight" size={14} />
       {group === GENERATED ? <span>{t('changes.list.generated')}</span> : <FilePath path={group} />}
+      {group !== GENERATED && <FolderBadge folder={group} />}
       {!open && <LineSums added={added} removed={removed} />}
       <span className={styles['count']}>{grouped(count)}</span>
     </button>
@@ -127,6 +129,7 @@ function File({ file, nested, full }: Extract<ListRow, { kind: 'file' }>) {
       <button type="button" aria-current={key === selected || undefined} title={full ? undefined : display} onClick={() => open(key)}>
         <FileTag status={file.status} />
         <FilePath path={full ? display : splitPath(display).name} />
+        <FileBadges file={file} />
         <FileStat file={file} />
       </button>
       {discard && (

@@ -48,6 +48,7 @@ function Turn({ botName, runId, running, turn, ...view }: TurnScopeProps & { run
   return (
     <FilesView
       {...{ ...view, versions, files, total, selection }}
+      place={turn.botId === null ? undefined : { botId: turn.botId }}
       empty={<Empty icon={restoredCount ? 'undo' : 'eye'} tone="blue" title={restoredCount ? t('checkpoint.allRestored') : t('changes.empty.turn', { name: botName })} />}
       footer={restoring && (
         <RestoreBar restoring={restoring} chosen={chosen} isPossible={selection !== undefined && selection.possible.size > 0} hasFiles={files.length > 0} running={running} />

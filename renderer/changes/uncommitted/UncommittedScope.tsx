@@ -18,7 +18,7 @@ import styles from './Uncommitted.module.css'
 
 type Repository = Extract<ChangesGit, { state: 'repo' }>
 
-export interface UncommittedScopeProps extends Pick<FilesViewProps, 'target' | 'files' | 'view' | 'wide'> {
+export interface UncommittedScopeProps extends Pick<FilesViewProps, 'target' | 'place' | 'files' | 'view' | 'wide'> {
   pane: PaneState
   status: Omit<ChangesStatus, 'files'>
   git: Repository

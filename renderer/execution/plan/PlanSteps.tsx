@@ -1,18 +1,16 @@
 import type { TodoItem, TodoPlan } from '#contract/execution/todo.ts'
 
 import { Button } from '../../kit/Button.tsx'
-import { Icon, type IconName } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { FoldedText } from '../FoldedText.tsx'
 import styles from './PlanSteps.module.css'
+import { StepMark } from './StepMark.tsx'
 
 export interface PlanStepsProps {
   plan: TodoPlan
   disabled: boolean
   onStepChange: (id: string, status: TodoItem['status']) => void
 }
-
-const marks: Partial<Record<TodoItem['status'], IconName>> = { done: 'check', cancelled: 'close' }
 
 /** What a Bot set out to do. The person may tick a step, or take it out of the plan. */
 export function PlanSteps({ plan, disabled, onStepChange }: PlanStepsProps) {
@@ -22,7 +20,6 @@ export function PlanSteps({ plan, disabled, onStepChange }: PlanStepsProps) {
       {plan.goal && <p className={styles['goal']}><FoldedText text={plan.goal} /></p>}
       <ol className={styles['steps']}>
         {plan.items.map(({ id, title, status }) => {
-          const mark = marks[status]
           const isOpen = status === 'pending' || status === 'in_progress'
           return (
             <li key={id} data-status={status}>
@@ -35,7 +32,7 @@ export function PlanSteps({ plan, disabled, onStepChange }: PlanStepsProps) {
                 className={styles['toggle']}
                 onClick={() => onStepChange(id, status === 'done' ? 'pending' : 'done')}
               >
-                <span className={styles['mark']}>{mark && <Icon name={mark} size={12} strokeWidth={2.6} />}</span>
+                <StepMark status={status} isNamed={false} />
               </button>
               <div className={styles['title']}><FoldedText text={title} /></div>
               {isOpen && (

@@ -6,8 +6,11 @@ import { Button } from '../../kit/Button.tsx'
 import { StatusDot } from '../../kit/StatusDot.tsx'
 import { useT } from '../../kit/texts.ts'
 import { Markdown } from '../../markdown/Markdown.tsx'
+import { RunReceipt } from '../../messages/receipts/RunReceipt.tsx'
 import { FoldedText } from '../FoldedText.tsx'
 import { isTaskActive } from '../topicExecution.ts'
+import { LastStep } from './LastStep.tsx'
+import { ResumeTask } from './ResumeTask.tsx'
 import { taskDot } from './taskDot.ts'
 import styles from './TaskDetails.module.css'
 import { TaskHistory } from './TaskHistory.tsx'
@@ -38,6 +41,9 @@ export function TaskDetails({ task }: { task: TaskSummary }) {
         )}
       </div>
       {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
+      {status === 'interrupted' && !task.archivedAt && <ResumeTask key={task.version} task={task} />}
+      <LastStep task={task} />
+      {!isLive && task.runId !== null && <RunReceipt runId={task.runId} />}
       {result ? (
         <div className={styles['result']}>
           <h4>{t('agentWork.result')}</h4>
