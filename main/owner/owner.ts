@@ -1,6 +1,7 @@
 import { inboxTotal } from '#contract/inbox/total.ts'
 import { Methods } from '#contract/methods.ts'
 import type { Settings } from '#contract/settings/settings.ts'
+import type { OwnerLifecycle } from '#contract/wire/ownerState.ts'
 import type { BackgroundStatus, BrainStatus } from '#contract/wire/status.ts'
 import { Disposables } from '#platform/base/disposables.ts'
 import { createSerialQueue } from '#platform/base/serialQueue.ts'
@@ -8,6 +9,7 @@ import type { Shell } from '#platform/shell/api.ts'
 
 import type { PrelaunchedBrain } from '../brain/process/fork.ts'
 import { RoutineHost } from '../host/power/routineHost.ts'
+import { RoutineOutbox } from '../host/power/routineOutbox.ts'
 import type { Logger } from '../log/logger.ts'
 import type { Redactor } from '../log/redactor.ts'
 import { GUI_LAUNCH_FLAG, launcherPid } from '../startup/ownerProcess.ts'
@@ -26,6 +28,7 @@ import { OwnerPreferences } from './ownerPreferences.ts'
 import { OwnerState } from './ownerState.ts'
 import { ProviderImportReview } from './providerImportReview.ts'
 import { type BackgroundServer, createBackgroundServer } from './server/server.ts'
+import { StandbyOwner, type StandbyPhase, type WakeReason } from './standby/standbyOwner.ts'
 import { type StopReason, StopReport } from './stopReport.ts'
 import { UpdateProxy } from './updateProxy.ts'
 
@@ -47,6 +50,16 @@ export interface OwnerOptions {
   reservation: DescriptorReservation
 }
 
+/** A brain that sleeps is as good as one that works: whoever needs it gets it. */
+const LIFECYCLES = {
+  working: 'ready',
+  preparing: 'ready',
+  prepared: 'ready',
+  standby: 'ready',
+  waking: 'starting',
+  unavailable: 'failed',
+} as const satisfies Record<StandbyPhase, OwnerLifecycle>
+
 /** Runs the owner until it is asked to stop; the application quits when it has. */
 export async function startBackgroundOwner(options: OwnerOptions): Promise<void> {
   if (!options.shell.app.hasLock) throw new Error('background_writer_lock_required')
@@ -66,6 +79,11 @@ class BackgroundOwner implements ControlledOwner {
   readonly cycle: BrainCycle
   readonly providerImport: ProviderImportReview
   readonly updateProxy: UpdateProxy
+  /** Only a Mac keeps an owner for long that no window needs. */
+  readonly standby: StandbyOwner | undefined
+  /** The routines' signals for a brain that is asleep. */
+  readonly #outbox: RoutineOutbox
+  #controls = 0
   readonly #options: OwnerOptions
   readonly #stopReport: StopReport
   readonly #events = new Disposables()
@@ -80,7 +98,7 @@ class BackgroundOwner implements ControlledOwner {
     },
     stopWriter: async () => {
       this.#stopReport.reached('writer_retire_started')
-      await this.cycle.retire()
+      await (this.standby?.stop() ?? this.cycle.retire())
       this.#stopReport.reached('writer_stopped')
     },
     release: async () => {
@@ -103,6 +121,7 @@ class BackgroundOwner implements ControlledOwner {
 
   constructor(options: OwnerOptions) {
     this.#options = options
+    this.#outbox = new RoutineOutbox(options.logger)
     const { shell, dataDir, dev, originalEnv: env, logger, reservation, version } = options
     const { descriptor } = reservation
     const { platform } = process
@@ -132,7 +151,14 @@ class BackgroundOwner implements ControlledOwner {
     this.server = createBackgroundServer({
       descriptor,
       methods: Methods,
-      control: (client, control) => answerControl(this, client, control),
+      control: async (client, control) => {
+        this.#controls++
+        try {
+          return await answerControl(this, client, control)
+        } finally {
+          this.#controls--
+        }
+      },
       disconnected: (id, pid) => {
         this.providerImport.dismiss(id)
         return this.clients.disconnected(id, pid)
@@ -146,6 +172,7 @@ class BackgroundOwner implements ControlledOwner {
       ...options,
       state: this.state,
       signal: this.signal,
+      wake: () => this.#wakeUnasked('gui'),
       attached: () => this.clients.attached > 0,
       broadcast: (message) => this.server.broadcast(message),
       countInbox: async (signal) => {
@@ -167,7 +194,11 @@ class BackgroundOwner implements ControlledOwner {
       platform,
       power: shell.power,
       logger,
-      send: (control) => this.cycle.host?.control(control),
+      send: (control) => {
+        if (this.cycle.host) this.cycle.host.control(control)
+        else this.#outbox.push(control)
+        if (control.type === 'power-event') this.#wakeUnasked('power')
+      },
       tray: (update) => this.desktop.updateRoutines(update),
     })
     this.cycle = new BrainCycle({
@@ -194,6 +225,7 @@ class BackgroundOwner implements ControlledOwner {
       status: (status, reason) => this.#onBrainStatus(status, reason),
       startupProgress: (phase) => this.state.brainProgressed(phase),
     })
+    if (platform === 'darwin') this.standby = this.#createStandby()
     this.#lifecycle.own(() => keyring.stop())
     this.#lifecycle.own(() => this.server.close())
     this.#lifecycle.own(() => this.routines.stop())
@@ -221,12 +253,46 @@ class BackgroundOwner implements ControlledOwner {
       timing.mark('owner_setup')
       timing.report(logger, 'owner_setup')
       try {
-        await this.cycle.launch()
+        await (this.standby?.wake('host') ?? this.cycle.launch())
+        this.standby?.start()
       } catch (error) {
         // An owner whose data needs a newer version stays, to tell so.
         if (this.signal.aborted || !this.state.startupFailure) throw error
       }
     })
+  }
+
+  /** Resolves when the brain is there, or can't be brought back by being asked for. */
+  async wake(reason: WakeReason): Promise<void> {
+    if (!this.signal.aborted && !this.state.startupFailure) await this.standby?.wake(reason)
+  }
+
+  #wakeUnasked(reason: WakeReason): void {
+    this.wake(reason).catch(() => this.#options.logger.warn(`Brain wake unavailable (${reason})`))
+  }
+
+  #createStandby(): StandbyOwner {
+    return new StandbyOwner({
+      signal: this.signal,
+      eligible: () =>
+        !this.signal.aborted &&
+        this.#controls === 0 &&
+        this.clients.attached === 0 &&
+        this.state.lifecycle === 'ready' &&
+        this.state.effectiveExitBehavior === 'continue',
+      brain: () => this.cycle.host?.backgroundSleep,
+      launch: async () => {
+        await this.cycle.launch()
+        this.#outbox.flush((control) => this.cycle.host?.control(control))
+      },
+      retire: () => this.cycle.retire(),
+      changed: (phase) => this.#onStandby(phase),
+      failed: () => this.#options.logger.warn('Background lifecycle unavailable; writer claim retained'),
+    })
+  }
+
+  #onStandby(brainPhase: StandbyPhase): void {
+    this.state.update({ brainPhase, lifecycle: LIFECYCLES[brainPhase] })
   }
 
   get signal(): AbortSignal {
@@ -242,6 +308,7 @@ class BackgroundOwner implements ControlledOwner {
   #onBrainStatus(status: BrainStatus, reason: BackgroundStatus['reason']): void {
     if (this.signal.aborted) return
     this.state.brainChanged(status, reason)
+    if (status === 'failed' && !this.state.startupFailure) this.standby?.unavailable()
     if (status === 'ready') {
       this.clients.expect()
       this.#runLoginPolicy()
@@ -274,6 +341,7 @@ class BackgroundOwner implements ControlledOwner {
     this.#startFailed = failure !== undefined
     this.#stopReport.requested(failure)
     this.state.update({ lifecycle: 'stopping' })
+    this.standby?.requestStop()
     this.clients.dispose()
     this.providerImport.dispose()
     // Whoever waits for an owner that can't start is told so by its window, which must stay for that.

@@ -16,6 +16,7 @@ import type { OwnerState } from './ownerState.ts'
 import type { ProviderImportReview } from './providerImportReview.ts'
 import type { ControlClient } from './server/client.ts'
 import type { BackgroundServer } from './server/server.ts'
+import type { StandbyOwner, WakeReason } from './standby/standbyOwner.ts'
 import type { UpdateProxy } from './updateProxy.ts'
 
 /** The parts of the owner that its clients steer. */
@@ -33,12 +34,17 @@ export interface ControlledOwner {
   readonly updateProxy: UpdateProxy
   readonly routines: RoutineHost
   readonly server: Pick<BackgroundServer, 'broadcast'>
+  readonly standby: Pick<StandbyOwner, 'phase'> | undefined
+  /** Brings back a brain that was put to sleep. */
+  wake: (reason: WakeReason) => Promise<void>
   stopService: () => void
 }
 
 const RESTART_DELAY_MS = 25
 const DIAGNOSTICS_MS = 5000
 const REQUESTED = { status: 'requested' } as const
+/** Answered also while no brain is there. */
+const BRAINLESS: ReadonlySet<BackgroundControl['type']> = new Set(['detach', 'blur', 'provider-import-dismiss'])
 
 /** Answers what clients ask of the owner itself. */
 export async function answerControl(owner: ControlledOwner, client: ControlClient, control: BackgroundControl): Promise<unknown> {
@@ -51,13 +57,19 @@ export async function answerControl(owner: ControlledOwner, client: ControlClien
     case 'diagnostics':
       return requireBrain(owner).requirePeer().call('diagnostics.snapshot', undefined, { timeoutMs: DIAGNOSTICS_MS })
     case 'restart-brain':
-      restartBrain(owner)
-      return REQUESTED
+      return restartBrain(owner)
     case 'stop-service':
       owner.stopService()
       return REQUESTED
-    default:
-      return owner.inOrder(() => answerInOrder(owner, client, control))
+    default: {
+      const awake = BRAINLESS.has(control.type) ? undefined : owner.wake('gui')
+      // Told to the one who waits for it, in its turn.
+      awake?.catch(() => {})
+      return owner.inOrder(async () => {
+        await awake
+        return answerInOrder(owner, client, control)
+      })
+    }
   }
 }
 
@@ -129,11 +141,17 @@ function requireBrain({ cycle, state: { lifecycle, startupFailure } }: Controlle
 }
 
 /** A brain that has given up can be brought back too, so nothing but the brain's host decides. */
-function restartBrain({ cycle, signal }: ControlledOwner): void {
+async function restartBrain({ cycle, signal, standby, wake }: ControlledOwner): Promise<typeof REQUESTED> {
+  if (standby && ['standby', 'waking', 'unavailable'].includes(standby.phase)) {
+    // The one that comes then is a fresh one.
+    await wake('host')
+    return REQUESTED
+  }
   if (signal.aborted || !cycle.host) throw new RpcError(RpcErrorCodes.closed, 'background_not_ready')
   const restart = cycle.host.requestRestart()
   // A stop that comes first makes it pointless.
   sleep(RESTART_DELAY_MS, signal).then(restart, () => {})
+  return REQUESTED
 }
 
 /** That view comes only with a review that the owner itself has begun. */

@@ -35,6 +35,7 @@ function setUp() {
     logger: { info() {}, warn() {}, error() {} },
     state: new OwnerState('linux', { instance: '', version: '1' }),
     signal: new AbortController().signal,
+    wake: () => {},
     attached: () => window.attached,
   })
   desktop.refresh()

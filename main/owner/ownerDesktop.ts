@@ -24,6 +24,8 @@ export interface OwnerDesktopOptions {
   state: OwnerState
   /** Aborts when the owner is asked to stop: then it opens no window any more. */
   signal: AbortSignal
+  /** A window is about to need the brain. */
+  wake: () => void
   /** Whether a window is attached now. */
   attached: () => boolean
   /** To all windows. */
@@ -51,8 +53,9 @@ export class OwnerDesktop {
 
   /** Brings a window forward, or starts one. */
   open(): void {
-    const { signal, attached, broadcast, logger } = this.#options
+    const { signal, wake, attached, broadcast, logger } = this.#options
     if (signal.aborted) return
+    wake()
     if (attached()) broadcast({ kind: 'open' })
     else spawnInterface({ ...this.#options, failed: () => logger.warn('GUI launch unavailable') })
   }
