@@ -7,13 +7,15 @@ import { SettingsLine } from '../kit/settings/SettingsLine.tsx'
 import { SettingsLinkRow } from '../kit/settings/SettingsLinkRow.tsx'
 import { SettingsRow } from '../kit/settings/SettingsRow.tsx'
 import { Switch } from '../kit/Switch.tsx'
+import { DockerRow } from './DockerRow.tsx'
 import { sandboxExceptions } from './sandboxExceptions.ts'
 import type { PermissionState } from './usePermissions.ts'
 
 export type AdvancedPage = 'sandbox' | 'direct-runs' | 'paths' | 'ssh'
 
 /** What few people ever need: how commands are isolated, where they find programs and which hosts they log in to. */
-export function AdvancedPermissions({ state: { data }, open }: { state: PermissionState; open: (page: AdvancedPage) => void }) {
+export function AdvancedPermissions({ state, open }: { state: PermissionState; open: (page: AdvancedPage) => void }) {
+  const { data } = state
   const { peer } = useRpc()
   const { settings, t } = useSettings()
   const { change, failed } = useSettingsChange()
@@ -59,6 +61,7 @@ export function AdvancedPermissions({ state: { data }, open }: { state: Permissi
         note={folders > 0 ? t('permissions.pathsCount', { count: folders }) : t('permissions.pathsNone')}
         onClick={() => open('paths')}
       />
+      <DockerRow state={state} />
       <SettingsLinkRow
         label={t('ssh.title')}
         note={hosts > 0 ? t('ssh.summary', { count: hosts }) : t('ssh.summary.none')}

@@ -43,7 +43,7 @@ test('levels, sites and what was allowed for good are in the person’s hands, a
   await expect.element(commands.getByRole('radio', { name: 'Never' })).toBeChecked()
 })
 
-test('folders that a terminal finds from anywhere are not offered, and a host is switched on with its key', async () => {
+test('folders that a terminal finds from anywhere are not offered, Docker is opened on a second thought, and a host is switched on with its key', async () => {
   let changes: unknown[] = []
   await showApp({}, (answering) => {
     ;({ changes } = answerPermissions(answering, vesk.id))
@@ -59,10 +59,15 @@ test('folders that a terminal finds from anywhere are not offered, and a host is
   await page.getByRole('button', { name: 'Add all' }).click()
   await page.getByRole('button', { name: 'Permissions' }).last().click()
   await page.getByRole('button', { name: 'Advanced' }).click()
+  await page.getByRole('group', { name: 'Docker' }).getByText('Docker Desktop').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('reach the whole computer')
+  expect(changes).toHaveLength(1)
+  await page.getByRole('button', { name: 'Allow', exact: true }).click()
   await page.getByRole('button', { name: /^SSH hosts/ }).click()
   await page.getByRole('switch', { name: 'Let commands connect to shop-server-in-the-north' }).click()
   await expect.poll(() => changes).toEqual([
     { pathEntries: ['/opt/tools/bin', '/home/ada/.local/bin'] },
+    { dockerRuntime: 'desktop' },
     { sshHosts: { 'shop-server-in-the-north': { enabled: true, identity: 'id_ecdsa' } } },
   ])
 })
