@@ -3,7 +3,7 @@ import type { BuiltinRoleView } from '#contract/builtin/role.ts'
 import type { Language } from '#contract/text/language.ts'
 
 import { professions } from './professions.ts'
-import type { Role } from './role.ts'
+import { normsText, type Role } from './role.ts'
 import { roles } from './roles/index.ts'
 
 /** All that the program brings along, in one language. */
@@ -28,6 +28,3 @@ function roleIn(language: Language, { id, category, avatar, name, botName, summa
     quickPromptsByLanguage: { zh: [...starters.zh], en: [...starters.en] },
   }
 }
-
-/** As the person sees and edits them. */
-const normsText = (rules: readonly string[]): string => rules.map((rule) => `- ${rule}`).join('\n')

@@ -27,3 +27,6 @@ export interface Role {
   /** The last one is in force. Those before tell what the person changed in a Bot since, so none of them is ever edited. */
   versions: readonly [RoleVersion, ...RoleVersion[]]
 }
+
+/** As the person sees and edits them. */
+export const normsText = (rules: readonly string[]): string => rules.map((rule) => `- ${rule}`).join('\n')

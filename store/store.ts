@@ -9,6 +9,7 @@ import { Database, isDamage } from './base/database.ts'
 import { databaseFile } from './base/databaseFile.ts'
 import { BotCleanupRepo } from './bots/botCleanupRepo.ts'
 import { BotHooksRepo } from './bots/botHooksRepo.ts'
+import { BotRolesRepo } from './bots/botRolesRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
 import { DraftsRepo } from './drafts/draftsRepo.ts'
@@ -91,6 +92,7 @@ export class Store {
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
   readonly botHooks = new BotHooksRepo(this)
+  readonly botRoles = new BotRolesRepo(this)
   readonly botCleanup = new BotCleanupRepo(this)
   readonly topics = new ConversationsRepo(this)
   readonly topicFolders = new TopicFoldersRepo(this)

@@ -1,11 +1,12 @@
 import * as z from 'zod'
 
 import { BotSchema } from '../bots/bot.ts'
-import { noParams } from '../common/entries.ts'
+import { noParams, ok } from '../common/entries.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 import { BuiltinIdSchema, BuiltinProfessionViewSchema, BuiltinRoleViewSchema } from './role.ts'
+import { BuiltinChangesSchema, BuiltinUpdatePreviewSchema } from './update.ts'
 
 /** So many new Bots one request makes. */
 export const BUILTIN_MAX_BOTS = 10
@@ -48,6 +49,8 @@ export const BuiltinCreatedSchema = z.strictObject({
 })
 export type BuiltinCreated = z.infer<typeof BuiltinCreatedSchema>
 
+const ofBot = z.strictObject({ botId: IdSchema })
+
 export const BuiltinMethods = {
   'builtin.catalog': { params: noParams, result: BuiltinCatalogSchema },
   /** What `builtin.create` would make of the same selection. */
@@ -63,4 +66,15 @@ export const BuiltinMethods = {
     }),
     result: z.strictObject({ bot: BotSchema }),
   },
+  /** Null when no newer version of the Bot's role has come, or when it has none. */
+  'builtin.update.preview': { params: ofBot, result: BuiltinUpdatePreviewSchema.nullable() },
+  /** Refused with "builtin_update_changed" unless `revision` is that of the present preview. */
+  'builtin.update.apply': {
+    params: ofBot.extend({ toVersion: z.int().min(1), revision: BuiltinUpdatePreviewSchema.shape.revision }),
+    result: ok,
+  },
+  /** The person stays with what they have until yet another version comes. */
+  'builtin.update.dismiss': { params: ofBot.extend({ version: z.int().min(1) }), result: ok },
+  /** Puts back what the latest update has replaced, and declines its version. What was changed since stays, and is named. */
+  'builtin.update.restore': { params: ofBot, result: ok.extend({ failed: BuiltinChangesSchema }) },
 } as const satisfies MethodTable

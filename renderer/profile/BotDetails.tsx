@@ -2,6 +2,8 @@ import type { Bot } from '#contract/bots/bot.ts'
 
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { useT } from '../kit/texts.ts'
+import { BuiltinNorms } from '../roles/BuiltinNorms.tsx'
+import { BuiltinUpdate } from '../roles/BuiltinUpdate.tsx'
 import { CheckRows } from './CheckRows.tsx'
 import { HookRows } from './HookRows.tsx'
 import { InlineField } from './InlineField.tsx'
@@ -28,6 +30,7 @@ export function BotDetails({ bot, conversationId, save, choose, failure }: BotDe
   const isImageBot = bot.category === 'image'
   return (
     <>
+      {bot.role && <BuiltinUpdate botId={bot.id} />}
       {!isImageBot && (
         <>
           <ModelRows bot={bot} save={choose} failed={failure} />
@@ -49,6 +52,7 @@ export function BotDetails({ bot, conversationId, save, choose, failure }: BotDe
             maxLength={20_000}
             save={(norms) => save({ norms })}
           />
+          <BuiltinNorms bot={bot} adopt={async (expectedNorms, norms) => (await save({ norms, expectedNorms })) === undefined} />
         </>
       )}
       <SettingsSection title={t('panel.atWork')}>

@@ -1,6 +1,8 @@
 import { useState } from 'react'
 
+import { catalogIn } from '#builtin/catalog.ts'
 import type { Bot } from '#contract/bots/bot.ts'
+import type { BuiltinUpdatePreview } from '#contract/builtin/update.ts'
 import { Events } from '#contract/events.ts'
 import { Methods } from '#contract/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
@@ -26,12 +28,26 @@ const first: Bot = {
   avatarEyes: 'dot',
   systemPrompt: 'You look after a garden of two hundred roses.\nYou answer briefly, and ask for a picture when you are not sure.',
   description: 'Advises on roses',
-  norms: '',
+  norms: '- Ask for a picture when in doubt.',
+  role: { id: 'tutor', version: 1 },
   modelProvider: 'mine',
   modelId: 'large',
   thinkingLevel: 'medium',
   createdAt: time,
   updatedAt: time,
+}
+
+const update: BuiltinUpdatePreview = {
+  state: 'available',
+  restorable: false,
+  sourceId: 'tutor',
+  name: 'Tutor',
+  fromVersion: 1,
+  toVersion: 2,
+  dismissed: false,
+  revision: '0123456789abcdef',
+  changes: [{ item: 'permission', action: 'update', category: 'web', from: 'never', to: 'ask' }],
+  kept: [{ item: 'norms', action: 'keep', reason: 'changed' }],
 }
 
 /** Every name but "Vesk" is free. */
@@ -49,6 +65,8 @@ export function BotProfile() {
     })
     answerPermissions(brain, first.id)
     answerBot(brain, first.id)
+    brain.handle('builtin.catalog', () => catalogIn(document.documentElement.lang === 'en' ? 'en' : 'zh'))
+    brain.handle('builtin.update.preview', () => update)
     return {
       rpc: { peer, state: 'ready', consumeNavigation: () => {} } as const,
       workspace: new WorkspaceStore(),

@@ -1,9 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 
+import { catalogIn } from '#builtin/catalog.ts'
 import type { Bot } from '#contract/bots/bot.ts'
+import type { BuiltinUpdatePreview } from '#contract/builtin/update.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
+import type { BrainPeer } from '../base/rpc.ts'
 import { showApp, vesk } from '../app/testApp.tsx'
 import { answerPermissions } from '../permissions/examplePermissions.ts'
 import { answerBot } from './exampleBot.ts'
@@ -13,8 +16,8 @@ afterEach(() => {
   localStorage.clear()
 })
 
-async function openPanel() {
-  let bot: Bot = vesk
+async function openPanel(own: Partial<Bot> = {}, prepare: (brain: BrainPeer) => void = () => {}) {
+  let bot: Bot = { ...vesk, ...own }
   let changes: unknown[] = []
   await showApp({}, (brain) => {
     const cost = { input: null, output: null, cacheRead: null, cacheWrite: null }
@@ -29,6 +32,7 @@ async function openPanel() {
       bot = { ...bot, ...change }
       return bot
     })
+    prepare(brain)
   })
   await page.getByRole('heading', { name: 'Vesk' }).getByRole('button').click()
   return { bot: () => bot, changes }
@@ -85,4 +89,37 @@ test('tidying begins once there is a command, and a limit out of range stays as 
   await days.fill('7')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Kept for 7 days, 200 MB at most')).toBeVisible()
+})
+
+test('what waits of a newer role is taken over as it was shown, and norms only while they are those that were compared', async () => {
+  const role = catalogIn('en').roles.find(({ id }) => id === 'tutor')!
+  const update: BuiltinUpdatePreview = {
+    state: 'available', restorable: false, sourceId: role.id, name: role.name, fromVersion: 1, toVersion: 2, dismissed: false, revision: '0123456789abcdef',
+    changes: [{ item: 'permission', action: 'update', category: 'web', from: 'never', to: 'ask' }], kept: [{ item: 'norms', action: 'keep', reason: 'changed' }],
+  }
+  const asked: unknown[] = []
+  const { bot } = await openPanel({ norms: 'Mine', role: { id: role.id, version: 1 } }, (brain) => {
+    brain.handle('builtin.catalog', () => catalogIn('en'))
+    brain.handle('builtin.update.preview', () => (asked.length > 0 ? null : update))
+    brain.handle('builtin.update.apply', (answer) => {
+      asked.push(answer)
+      return { ok: true }
+    })
+  })
+  await page.getByRole('button', { name: 'Look at it' }).click()
+  await expect.element(page.getByText('Use the web: Never → Ask')).toBeVisible()
+  await page.getByRole('button', { name: 'Take it over' }).click()
+  await expect.element(page.getByRole('status').filter({ hasText: 'Taken over.' })).toBeVisible()
+  expect(asked).toEqual([{ botId: vesk.id, toVersion: 2, revision: update.revision }])
+
+  await page.getByRole('button', { name: 'Compare with its role' }).click()
+  const norms = page.getByRole('textbox', { name: 'Working norms' })
+  await norms.fill('Mine too')
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  await expect.element(page.getByRole('button', { name: 'Use these' })).toBeDisabled()
+  await page.getByRole('button', { name: 'Keep what is there' }).click()
+  await page.getByRole('button', { name: 'Compare with its role' }).click()
+  await page.getByRole('button', { name: 'Use these' }).click()
+  await expect.element(norms).toHaveValue(role.norms)
+  expect(bot().norms).toBe(role.norms)
 })

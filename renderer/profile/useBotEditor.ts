@@ -8,7 +8,7 @@ import { actionError } from '../common/actionError.ts'
 import { useT } from '../kit/texts.ts'
 
 /** Saves one change of a Bot, and gives what to say when it was not kept. */
-export type SaveBot = (patch: BotPatch) => Promise<string | undefined>
+export type SaveBot = (patch: BotPatch & { expectedNorms?: string }) => Promise<string | undefined>
 
 /** The whole window shows a Bot as the workspace knows it, so a change has arrived only when that was read again. */
 export function useBotEditor({ id: botId }: Bot): SaveBot {

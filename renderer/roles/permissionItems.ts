@@ -4,12 +4,13 @@ import type { Translator } from '#contract/text/translator.ts'
 import type { StatusTone } from '../kit/tones.ts'
 import { localCategories, sharingCategories } from '../permissions/categories.ts'
 
-const categories = [...localCategories, 'web', ...sharingCategories] as const
+/** Those that a role can decide about. */
+export const roleCategories = [...localCategories, 'web', ...sharingCategories] as const
 const tones = { always: 'ok', ask: 'warn', never: 'danger' } as const
 
 /** What a role decides about its rights, in words. */
 export function permissionItems({ permissionOverrides }: Pick<BuiltinRoleView, 'permissionOverrides'>, t: Translator): { text: string; tone: StatusTone }[] {
-  return categories.flatMap((category) => {
+  return roleCategories.flatMap((category) => {
     const level = permissionOverrides[category]
     if (!level) return []
     const isConfined = category === 'run_command' && level === 'always'

@@ -177,6 +177,7 @@ export class BotsRepo {
       }
       this.#store.memoryUndos.clear(id)
       removeSetting(this.#database, `topic:${id}`)
+      this.#store.botRoles.clear(id)
       this.#delete(id)
       return files
     })

@@ -6,12 +6,14 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { resolveLanguage } from '#contract/text/language.ts'
 
 import type { Brain } from '../../brain.ts'
+import { services as roleUpdatesOf } from '../../services/roleUpdates/index.ts'
 import { announceBot, makeBot } from '../bots/makeBot.ts'
 import { defineMethods } from '../handlers.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
-  const catalog = () => catalogIn(resolveLanguage(store.settings.get().language, new Intl.Collator().resolvedOptions().locale))
+  const language = () => resolveLanguage(store.settings.get().language, new Intl.Collator().resolvedOptions().locale)
+  const catalog = () => catalogIn(language())
   const findRole = (id: string): BuiltinRoleView => {
     const role = catalog().roles.find((known) => known.id === id)
     if (!role) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_role')
@@ -44,8 +46,19 @@ export const methods = defineMethods((brain) => {
     'builtin.createBot': ({ roleId, ...wishes }) => {
       const bot = makeFrom(brain, findRole(roleId), wishes)
       announceBot(brain, bot)
+      store.audit.append({ botId: bot.id, kind: 'team.created', detail: { reasonCode: 'role' } })
       return { bot }
     },
+    'builtin.update.preview': ({ botId }) => roleUpdatesOf(brain).preview(botId, language()),
+    'builtin.update.apply': ({ botId, toVersion, revision }) => {
+      roleUpdatesOf(brain).adopt(botId, toVersion, revision)
+      return { ok: true }
+    },
+    'builtin.update.dismiss': ({ botId, version }) => {
+      roleUpdatesOf(brain).decline(botId, version)
+      return { ok: true }
+    },
+    'builtin.update.restore': ({ botId }) => ({ ok: true, failed: roleUpdatesOf(brain).restore(botId) }),
   }
 })
 
