@@ -24,6 +24,8 @@ import { ProjectNotesRepo } from './files/projectNotesRepo.ts'
 import { RemovedFilesRepo } from './files/removedFilesRepo.ts'
 import { RunFileChangesRepo } from './files/runFileChangesRepo.ts'
 import { GroupAcpRepo } from './groups/groupAcpRepo.ts'
+import { GroupAssignmentsRepo } from './groups/groupAssignmentsRepo.ts'
+import { GroupCyclesRepo } from './groups/groupCyclesRepo.ts'
 import { GroupFoldersRepo } from './groups/groupFoldersRepo.ts'
 import { GroupHandoffsRepo } from './groups/groupHandoffsRepo.ts'
 import { GroupMemberWorkspacesRepo } from './groups/groupMemberWorkspacesRepo.ts'
@@ -121,6 +123,8 @@ export class Store {
   readonly groupMemberWorkspaces = new GroupMemberWorkspacesRepo(this)
   readonly groupTasks = new GroupTasksRepo(this)
   readonly groupHandoffs = new GroupHandoffsRepo(this)
+  readonly groupCycles = new GroupCyclesRepo(this)
+  readonly groupAssignments = new GroupAssignmentsRepo(this)
   readonly groupPlans = new GroupPlansRepo(this)
   readonly groupAcp = new GroupAcpRepo(this)
   readonly fileCheckpoints = new FileCheckpointsRepo(this)

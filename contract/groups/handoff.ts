@@ -9,6 +9,8 @@ import { AcceptanceSchema, DeliverablePathSchema, DeliverableSchema, workKey } f
 
 /** Hand-offs in one cycle of a group. */
 export const HANDOFF_LIMIT = 16
+/** Files that a coordinator may ask for with one task. */
+export const HANDOFF_FILES = 5
 /** Files that a check result names. */
 export const HANDOFF_ARTIFACTS = 10
 export const HANDOFF_ITEMS = 30

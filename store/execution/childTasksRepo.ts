@@ -122,6 +122,26 @@ export class ChildTasksRepo {
     return { items, nextBefore: items.length === size ? (items.at(-1)?.id ?? null) : null }
   }
 
+  /** Those that members started for a group's work, newest first, each with the group's task that it belongs to. */
+  listForGroup(groupId: string, { before, limit = maxPage }: Page = {}) {
+    const size = Math.min(limit, maxPage)
+    const ofThread = (column: string): string =>
+      `(SELECT task.${column} FROM group_tasks AS task WHERE thread_conversation_id = source_conversation_id)`
+    const rows = this.#database.all<Row>(
+      `SELECT ${summaryColumns}, ${ofThread('id')} AS groupTaskId, ${ofThread('title')} AS groupTaskTitle FROM task_instances
+      WHERE source_conversation_id IN (SELECT id FROM conversations WHERE group_id = ?1) AND deleted_at IS NULL AND archived_at IS NULL
+        AND (?2 IS NULL OR (created_at, id) < (SELECT created_at, id FROM task_instances WHERE id = ?2))
+      ORDER BY created_at DESC, id DESC LIMIT ?3`,
+      groupId, before ?? null, size,
+    )
+    const items = rows.map(({ groupTaskId, groupTaskTitle, ...row }) => ({
+      ...parseSummary(row),
+      groupTaskId: groupTaskId === null ? null : String(groupTaskId),
+      groupTaskTitle: groupTaskTitle === null ? null : String(groupTaskTitle),
+    }))
+    return { items, nextBefore: items.length === size ? (items.at(-1)?.id ?? null) : null }
+  }
+
   /** The tasks under way that spend the root run's budget, oldest first. */
   liveOf(rootRunId: string): TaskSummary[] {
     const sql = `SELECT ${summaryColumns} FROM task_instances WHERE root_run_id = ? AND ${live} ORDER BY created_at, id`

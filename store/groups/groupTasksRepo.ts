@@ -166,6 +166,16 @@ export class GroupTasksRepo {
     return this.get(id)
   }
 
+  /** The cycle of work in which the task was given out. */
+  bindCycle(id: string, cycleId: string | null): void {
+    insertRow(this.#database, 'group_task_origins', { taskId: id, cycleId }, 'ON CONFLICT (task_id) DO UPDATE SET cycle_id = excluded.cycle_id')
+  }
+
+  /** The run whose reply holds the result. */
+  bindFinish(id: string, finishedRunId: string): void {
+    insertRow(this.#database, 'group_task_origins', { taskId: id, finishedRunId }, 'ON CONFLICT (task_id) DO UPDATE SET finished_run_id = excluded.finished_run_id')
+  }
+
   /** Whether tasks or executions that came of this one still work. */
   hasPendingChildren(id: string): boolean {
     return this.#sources.hasPendingChildren(id)

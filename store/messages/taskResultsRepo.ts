@@ -38,7 +38,12 @@ export class TaskResultsRepo {
   }
 
   hasTaskResult(taskId: string): boolean {
-    return this.#resultId(taskId) !== undefined
+    return this.resultId(taskId) !== undefined
+  }
+
+  /** The message in the group's topic that holds the task's result. */
+  resultId(taskId: string): string | undefined {
+    return this.#database.get<{ id: string }>('SELECT message_id AS id FROM group_task_results WHERE task_id = ?', taskId)?.id
   }
 
   hasResultMessage(messageId: string): boolean {
@@ -78,7 +83,7 @@ export class TaskResultsRepo {
   linkTaskResult(taskId: string, { sourceId, replaceContent = false, text, attachmentSourceId }: ResultOptions = {}): Message {
     return this.#database.transaction(() => {
       const { task, topicId } = this.#finishedTask(taskId)
-      const existing = this.#resultId(taskId)
+      const existing = this.resultId(taskId)
       if (existing !== undefined) {
         this.copyDeliveryMetadata(attachmentSourceId ?? sourceId ?? this.#attachmentSource(task), existing)
         return this.#message(existing)
@@ -181,10 +186,6 @@ export class TaskResultsRepo {
 
   #message(id: string): Message {
     return this.#store.messages.get(id) ?? refuse('Wrong task result identity')
-  }
-
-  #resultId(taskId: string): string | undefined {
-    return this.#database.get<{ id: string }>('SELECT message_id AS id FROM group_task_results WHERE task_id = ?', taskId)?.id
   }
 
   #finishedTask(taskId: string): { task: Task; topicId: string } {

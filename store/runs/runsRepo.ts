@@ -223,6 +223,10 @@ export class RunsRepo {
     return this.#ids('task_id = ? ORDER BY created_at, id', taskId, limit)
   }
 
+  latestForTask(taskId: string): Run | undefined {
+    return this.#first('task_id = ? ORDER BY created_at DESC, id DESC', taskId)
+  }
+
   /** The newest run that started because this run's work in the background had finished. */
   backgroundChild(id: string): Run | undefined {
     return this.#first(

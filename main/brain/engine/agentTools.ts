@@ -6,8 +6,8 @@ import { calls as words } from '../words/calls.ts'
 import { formOf } from './authorization.ts'
 import type { RunContext, RunRequest } from './runContext.ts'
 
-export const offeredTools = ({ tools }: Brain, { offers }: RunRequest): Tools =>
-  offers ? Object.fromEntries(Object.entries(tools).filter(([name, tool]) => offers(tool, name))) : tools
+export const offeredTools = ({ tools }: Brain, request: RunRequest): Tools =>
+  Object.fromEntries(Object.entries(tools).filter(([name, tool]) => (tool.suits?.(request) ?? true) && (request.offers?.(tool, name) ?? true)))
 
 /** The run's tools and all extensions. One that can't be registered ends the run: it never works with a part of them. */
 export function loadExtensions(brain: Brain, run: RunContext): ExtensionHost {

@@ -9,18 +9,17 @@ import { MessageQuoteSchema } from '#contract/chat/quote.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Conversation } from '#contract/topics/conversation.ts'
-import type { ImagePart, TextPart, UserMessage } from '#platform/models/message.ts'
 import type { Store } from '#store/store.ts'
 
 import { defineService, type Brain } from '../brain.ts'
+import { acceptInGroup, recipientsOf } from '../services/groups/groupChat.ts'
 import { services as modelProviders } from '../services/providers/index.ts'
-import { messages as words } from '../words/messages.ts'
 import { saveAttachments, type ReadyAttachment } from './attachments.ts'
 import { beginReply } from './chatOutlet.ts'
-import { quotedText, quoteOf } from './quote.ts'
 import type { Run } from './run.ts'
 import { chooseModel } from './runModel.ts'
 import { runs as runsOf } from './runs.ts'
+import { type AcceptedMessage, contentOf, insertUserMessage, messageOf } from './userMessage.ts'
 
 type Files = Pick<ChatSend, 'attachments' | 'attachmentIds'>
 
@@ -41,13 +40,17 @@ class Chat {
    * answer may send the same message again, which is then not answered twice. With `forward` it hands other messages on.
    */
   send(message: ChatSend, forward?: MessageForward): ChatSent | Promise<ChatSent> {
-    const { botId, clientMessageId } = message
-    const bot = botId === undefined ? undefined : this.#brain.store.bots.get(botId)
-    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, botId === undefined ? 'unknown_group' : 'unknown_bot')
+    const { botId, groupId, clientMessageId } = message
+    const recipients = groupId === undefined ? undefined : recipientsOf(this.#brain, groupId, message)
+    const bot = recipients?.bots[0] ?? this.#brain.store.bots.get(botId ?? '')
+    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
     const id = clientMessageId ?? randomUUID()
     const repeated = this.#sending.get(id) ?? sentBefore(this.#brain.store, id)
     if (repeated) return repeated
-    const sent = this.#withFiles(bot, message.topicId, message, (attachments) => accept(this.#brain, bot, id, message, attachments, forward))
+    const sent = this.#withFiles(bot, recipients?.topicId ?? message.topicId, message, (attachments) => {
+      const accepted = { id, message, attachments, forward }
+      return recipients ? acceptInGroup(this.#brain, recipients, accepted) : accept(this.#brain, bot, accepted)
+    })
     if (!(sent instanceof Promise)) return sent
     this.#sending.set(id, sent)
     return sent.finally(() => this.#sending.delete(id))
@@ -119,18 +122,12 @@ class Chat {
 export const chat = defineService((brain) => new Chat(brain))
 
 /** Stores a message together with the run that is to answer it and the reply's place, or nothing at all. */
-function accept(
-  brain: Brain,
-  bot: Bot,
-  userMessageId: string,
-  message: ChatSend,
-  attachments: readonly ReadyAttachment[],
-  forward?: MessageForward,
-): ChatSent {
+function accept(brain: Brain, bot: Bot, accepted: AcceptedMessage): ChatSent {
   const { store } = brain
+  const { id: userMessageId, message, attachments } = accepted
   return store.database.transaction(() => {
     const { id: conversationId } = topicFor(store, bot.id, message)
-    const quote = message.replyToMessageId === undefined ? undefined : quoteOf(store, conversationId, message.replyToMessageId)
+    const { quote, text, usage } = contentOf(store, conversationId, accepted)
     const assistantMessageId = randomUUID()
     const run = runsOf(brain).start({
       kind: 'chat',
@@ -139,9 +136,8 @@ function accept(
       startsTopic: message.newTopic ?? false,
       cause: { userMessageId },
       messageId: assistantMessageId,
-      input: [{ message: messageOf((forward ? words.forward(forward) : quote ? quotedText(quote) : '') + message.text, attachments.map(({ part }) => part)), source: userMessageId }],
+      input: [{ message: messageOf(text, attachments.map(({ part }) => part)), source: userMessageId }],
       outlet: (record) => {
-        const usage = { inputOrigin: 'user', ...(quote && { messageQuote: quote }), ...(forward && { forward }) }
         const question = { id: userMessageId, conversationId, runId: record.id, content: message.text, usage }
         return beginReply(brain, record, { usage: { chatReplyTo: userMessageId }, before: [insertUserMessage(store, question, attachments)] })
       },
@@ -154,9 +150,6 @@ function accept(
   })
 }
 
-const messageOf = (text: string, files: readonly (TextPart | ImagePart)[]): UserMessage =>
-  ({ role: 'user', content: [...files, ...(text.trim() ? [{ type: 'text' as const, text }] : [])] })
-
 /** What was answered to a message that is stored already. */
 function sentBefore(store: Store, userMessageId: string): ChatSent | undefined {
   const question = store.messages.get(userMessageId)
@@ -166,23 +159,10 @@ function sentBefore(store: Store, userMessageId: string): ChatSent | undefined {
   const quote = MessageQuoteSchema.safeParse(recordedFact(question, 'messageQuote')).data
   return {
     userMessageId, assistantMessageId: run.messageId, runId: run.id, conversationId: run.conversationId,
+    ...(run.groupId !== null && { groupId: run.groupId, ...(store.topics.get(run.conversationId)?.kind === 'thread' && { threadId: run.conversationId }) }),
     ...(quote && { quote }),
     ...(question.attachments && { attachments: question.attachments }),
   }
-}
-
-function insertUserMessage(
-  store: Store,
-  message: Pick<Message, 'id' | 'conversationId' | 'runId' | 'content' | 'usage'>,
-  attachments: readonly ReadyAttachment[],
-): Message {
-  return store.database.transaction(() => {
-    const stored = store.messages.insert({ ...message, role: 'user', status: 'done' })
-    for (const { metadata, path, sourceAttachmentId } of attachments) {
-      store.attachments.create({ messageId: stored.id, attachment: metadata, path, sourceAttachmentId })
-    }
-    return attachments.length === 0 ? stored : { ...stored, attachments: attachments.map(({ metadata }) => metadata) }
-  })
 }
 
 function topicFor({ topics, executionSettings }: Store, botId: string, { topicId, newTopic, workplace, initialMode }: ChatSend): Conversation {

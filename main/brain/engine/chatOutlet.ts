@@ -22,20 +22,19 @@ interface ReplyRoute {
 
 interface NewReply {
   readonly usage?: Message['usage']
-  /** The topic is the thread of a group's task. */
-  readonly threadId?: string
   /** What was stored with the run and comes before the reply. */
   readonly before?: readonly Message[]
 }
 
 /** Puts an empty reply into a run's topic, into which all goes that the run says. The run has to name its message. */
-export function beginReply(brain: Brain, run: Run, { usage = null, threadId, before = [] }: NewReply = {}): ChatOutlet {
+export function beginReply(brain: Brain, run: Run, { usage = null, before = [] }: NewReply = {}): ChatOutlet {
   const { id: runId, botId, conversationId, groupId, messageId } = run
   if (messageId === null) throw new TypeError('A run with a reply names its message')
   const reply = brain.store.messages.insert({
     id: messageId, conversationId, role: 'assistant', content: '', status: 'streaming', runId, botId, usage, markUnread: false,
   })
-  const route = { botId, conversationId, runId, messageId, ...(groupId !== null && { groupId }), ...(threadId !== undefined && { threadId }) }
+  const isThread = groupId !== null && brain.store.topics.get(conversationId)?.kind === 'thread'
+  const route = { botId, conversationId, runId, messageId, ...(groupId !== null && { groupId }), ...(isThread && { threadId: conversationId }) }
   return new ChatOutlet(brain, route, [...before, reply])
 }
 

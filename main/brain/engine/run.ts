@@ -132,11 +132,11 @@ export class Run {
     return this.#additions.setMode(requestId, mode)
   }
 
-  /** Ends it at the person's wish. */
-  stop(): void {
+  /** Ends it at the person's wish, or only for now, so that whoever began it can let its work go on. */
+  stop({ forNow = false } = {}): void {
     const { runs } = this.#brain.store
-    runs.requestUserStop(this.id)
-    runs.recordStop(this.id, { code: 'user_stopped' })
+    if (!forNow) runs.requestUserStop(this.id)
+    runs.recordStop(this.id, { code: forNow ? 'cancelled' : 'user_stopped' })
     this.#stop.abort()
     this.#leave()
     // One that still waits for its turn ends now and not when the others are done.

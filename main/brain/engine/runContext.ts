@@ -20,6 +20,13 @@ export type RunCause = Partial<
   Pick<RunRecord, 'userMessageId' | 'groupId' | 'taskId' | 'cycleId' | 'parentRunId' | 'afterRunId' | 'triggerKey' | 'automatic' | 'ancestry'>
 >
 
+/** What it means to work as a member of a group. */
+export interface GroupPart {
+  readonly isCoordinator: boolean
+  /** What the Bot is to know of its group, asked for anew before each request of its model. */
+  readonly context: (signal: AbortSignal) => Promise<GroupContext>
+}
+
 /** A run as its caller wants it. Only the first lines are always needed. */
 export interface RunRequest {
   readonly kind: RunRecord['kind']
@@ -54,8 +61,8 @@ export interface RunRequest {
   }
   /** What becomes of a question to the person that nobody answers in time: it can still be answered, unless it expires. */
   readonly lateApproval?: 'expires'
-  /** What the Bot is to know of the group that it works in, asked for anew before each request of its model. */
-  readonly group?: (signal: AbortSignal) => Promise<GroupContext>
+  /** The Bot's part in the group whose topic this is. Nobody has to give it: it follows from the topic. */
+  readonly group?: GroupPart
   /** How the Bot remembers a message of the topic that it had no part in; none leaves it out. */
   readonly recall?: (message: Message) => ModelMessage | undefined
 }

@@ -6,6 +6,7 @@ import { Emitter, type Event } from '#platform/base/event.ts'
 
 import { logFault } from '../../log/fault.ts'
 import { defineService, type Brain } from '../brain.ts'
+import { asMember } from '../services/groups/asMember.ts'
 import { refuseAll, type Authorize } from './authorization.ts'
 import { Run, type RunResult, startStored } from './run.ts'
 import type { RunRequest } from './runContext.ts'
@@ -53,8 +54,9 @@ class Runs {
    * Stores a run and lets it have its turn. Inside a transaction it begins once that has committed, so what the caller
    * stores beside it is there with the run or not at all.
    */
-  start(request: RunRequest): Run {
+  start(given: RunRequest): Run {
     if (this.#brain.stopping.aborted) throw new RpcError(RpcErrorCodes.closed, 'brain_stopping')
+    const request = asMember(this.#brain, given)
     const { store } = this.#brain
     const { kind, bot, topicId, cause = {}, messageId = null } = request
     return store.database.transaction(() => {

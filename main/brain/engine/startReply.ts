@@ -9,7 +9,7 @@ import type { Run } from './run.ts'
 import type { RunRequest } from './runContext.ts'
 import { runs } from './runs.ts'
 
-interface Reply extends Pick<RunRequest, 'bot' | 'topicId' | 'cause' | 'model' | 'offers' | 'prompt' | 'startsTopic'> {
+interface Reply extends Pick<RunRequest, 'bot' | 'topicId' | 'cause' | 'model' | 'offers' | 'prompt' | 'startsTopic' | 'limits'> {
   readonly kind?: RunRequest['kind']
   /** What the model reads. */
   readonly text: string
@@ -17,10 +17,12 @@ interface Reply extends Pick<RunRequest, 'bot' | 'topicId' | 'cause' | 'model' |
   readonly message?: Pick<Message, 'usage'>
   /** The message that is answered, if not that one. */
   readonly replyTo?: string | null | undefined
+  /** Recorded with the reply from its beginning. */
+  readonly usage?: Record<string, Message['usage']>
 }
 
-/** Lets a Bot answer in a direct topic, to something that a person didn't write into it. */
-export function startReply(brain: Brain, { kind = 'chat', text, message, replyTo = null, cause, topicId, ...request }: Reply): Run {
+/** Lets a Bot write into a topic because of something that no person wrote there. */
+export function startReply(brain: Brain, { kind = 'chat', text, message, replyTo = null, usage = {}, cause, topicId, ...request }: Reply): Run {
   const userMessageId = message ? randomUUID() : replyTo
   return runs(brain).start({
     ...request,
@@ -33,7 +35,7 @@ export function startReply(brain: Brain, { kind = 'chat', text, message, replyTo
       const before = message && userMessageId !== null
         ? [brain.store.messages.insert({ ...message, id: userMessageId, conversationId: topicId, role: 'user', status: 'done', runId: record.id, content: text })]
         : []
-      return beginReply(brain, record, { before, ...(userMessageId !== null && { usage: { chatReplyTo: userMessageId } }) })
+      return beginReply(brain, record, { before, usage: { ...usage, ...(userMessageId !== null && { chatReplyTo: userMessageId }) } })
     },
   })
 }

@@ -4,7 +4,7 @@ import type { ToolDefinition, ToolPolicy } from '#contract/tools/definition.ts'
 import type { ToolResult } from '#platform/agent/extension.ts'
 
 import type { Brain } from '../brain.ts'
-import type { RunContext } from '../engine/runContext.ts'
+import type { RunContext, RunRequest } from '../engine/runContext.ts'
 import type { Leave, Wants } from './wants.ts'
 
 export interface ToolCall {
@@ -27,6 +27,8 @@ export interface ToolOptions<Schema extends z.ZodType> extends ToolDefinition<Sc
   }
   /** Calls may run beside each other; those of all other tools wait for their turn. */
   readonly parallel?: true
+  /** Only these runs are offered it; all are when absent. */
+  readonly suits?: (request: RunRequest) => boolean
   /** Unknown to the model until its group is loaded. */
   readonly exposure?: 'deferred'
   /** Mends what models get wrong in the arguments, before anybody checks or judges them, as `parseJsonTextArguments` does. */

@@ -9,7 +9,7 @@ import { defineExtension } from '../extension.ts'
 import { Stopwatch } from './stopwatch.ts'
 
 /** While it waits for others, a Bot does nothing that could cost time. */
-const WAITING: ReadonlySet<string> = new Set(['task_wait'])
+const WAITING: ReadonlySet<string> = new Set(['task_wait', 'ask_bot'])
 
 /** Counts what a run uses, and ends it when its budget is used up. */
 export const extensions = defineExtension((api, brain, run) => {

@@ -49,7 +49,7 @@ async function currentGroup({ group }: RunRequest, signal: AbortSignal): Promise
   if (!group) return undefined
   const inTime = AbortSignal.any([signal, AbortSignal.timeout(MAX_REFRESH_MS)])
   try {
-    return await untilAborted(group(inTime), inTime)
+    return await untilAborted(group.context(inTime), inTime)
   } catch {
     signal.throwIfAborted()
     throw new AgentError('context_unavailable')

@@ -1,10 +1,9 @@
 import type { ExecutionScope } from '#contract/execution/limits.ts'
-import type { ExecutionCheckpoint } from '#contract/execution/task.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { ChildTask } from '#store/execution/childTasksRepo.ts'
-import type { ToolExecution } from '#store/runs/toolJournalRepo.ts'
 
 import { budgetRootOf } from '../../services/execution/budgetRoot.ts'
+import { checkpointOf } from '../../services/execution/checkpoint.ts'
 import { services as executionOf } from '../../services/execution/index.ts'
 import { defineMethods } from '../handlers.ts'
 
@@ -44,15 +43,4 @@ export const methods = defineMethods((brain) => {
       return { ok: true }
     },
   }
-})
-
-const phases = { started: 'dispatch', done: 'settled', failed: 'settled', unknown: 'interrupted' } as const
-const outcomes = { started: null, done: 'done', failed: 'error', unknown: 'unknown' } as const
-
-const checkpointOf = ({ runId, toolCallId, tool, state, effectClass, resultSummary, updatedAt }: ToolExecution): ExecutionCheckpoint => ({
-  runId, toolCallId, tool, updatedAt,
-  phase: phases[state],
-  outcome: outcomes[state],
-  sideEffectsPossible: effectClass !== 'idempotent',
-  summary: resultSummary ?? '',
 })

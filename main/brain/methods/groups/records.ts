@@ -3,6 +3,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { runs as runsOf } from '../../engine/runs.ts'
 import { announceGroup, type GroupChange } from '../../services/groups/announceGroup.ts'
+import { services as groupsOf } from '../../services/groups/index.ts'
 import { defineMethods } from '../handlers.ts'
 
 const ok = { ok: true } as const
@@ -26,7 +27,12 @@ export const methods = defineMethods((brain) => {
   }
   return {
     'groups.create': (group) => changed(groups.create(group), 'created'),
-    'groups.update': ({ groupId, ...patch }) => changed(groups.update(groupId, patch)),
+    'groups.update': ({ groupId, ...patch }) => {
+      const before = known(groupId)
+      const group = changed(groups.update(groupId, patch))
+      if (group.paused !== before.paused) groupsOf(brain).pauses.changed(groupId, group.paused)
+      return group
+    },
     'groups.addMember': ({ groupId, botId }) => changed(groups.addMember(known(groupId).id, botId), 'members'),
     'groups.removeMember': ({ groupId, botId }) => changed(groups.removeMember(known(groupId).id, botId), 'members'),
     'groups.list': (page) => groups.list(page),

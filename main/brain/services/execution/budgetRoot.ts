@@ -10,6 +10,8 @@ export function budgetRootOf(store: Store, run: Run): string {
   const begun = firstAttempt === undefined ? run : store.runs.get(firstAttempt)
   if (!begun) return run.id
   if (begun.kind === 'subtask') return store.childTasks.ofTopic(begun.conversationId)?.rootRunId ?? begun.id
-  const parent = begun.parentRunId !== null && begun.triggerKey?.startsWith(CONTINUATION_PREFIX) ? store.runs.get(begun.parentRunId) : undefined
+  // The Bots of a group share what the person's request may cost.
+  const isShared = begun.groupId !== null || begun.triggerKey?.startsWith(CONTINUATION_PREFIX)
+  const parent = begun.parentRunId !== null && isShared ? store.runs.get(begun.parentRunId) : undefined
   return parent ? budgetRootOf(store, parent) : begun.id
 }

@@ -56,10 +56,15 @@ function memberParts({ store }: Brain, group: Group, botId: string): GroupPart[]
 function messagesOf({ store }: Brain, { botId, topicId }: Place): GroupMessage[] {
   const parentId = store.topics.get(topicId)?.threadOf
   const answered = new Set(store.runs.list({ botId, conversationId: topicId }, { limit: MAX_RUNS }).map(({ userMessageId }) => userMessageId))
-  const ofOthers = ({ id, botId: author, role, status, content }: Message): boolean =>
-    author !== botId && !answered.has(id) && role !== 'error' && status !== 'streaming' && content.trim() !== ''
+  /** The Bot read it already as the result of its call. */
+  const wasAskedFor = (runId: string | null): boolean => {
+    const run = runId === null ? undefined : store.runs.get(runId)
+    return run?.triggerKey?.startsWith('tool:') === true && run.parentRunId !== null && store.runs.get(run.parentRunId)?.botId === botId
+  }
+  const isNews = ({ id, botId: author, role, status, content, runId }: Message): boolean =>
+    author !== botId && !answered.has(id) && role !== 'error' && status !== 'streaming' && content.trim() !== '' && !wasAskedFor(runId)
   const read = (id: string, priority: boolean): GroupMessage[] =>
-    store.messages.list(id, { limit: MAX_MESSAGES }).filter(ofOthers).map((message) => {
+    store.messages.list(id, { limit: MAX_MESSAGES }).filter(isNews).map((message) => {
       const botName = store.bots.get(message.botId ?? '')?.name
       const attachments = message.attachments?.map(({ kind, id: attachmentId }) => ({ kind, id: attachmentId }))
       return {

@@ -1,17 +1,10 @@
-import { randomUUID } from 'node:crypto'
-
 import type { Message } from '#contract/chat/message.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import type { AgentInput } from '#platform/agent/run.ts'
-import { userText } from '#platform/models/message.ts'
 
 import type { Brain } from '../../brain.ts'
-import { beginReply } from '../../engine/chatOutlet.ts'
 import type { Run } from '../../engine/run.ts'
 import type { RunCause, RunRequest } from '../../engine/runContext.ts'
-import { runs } from '../../engine/runs.ts'
-import { groupWork as words } from '../../words/groupWork.ts'
-import { groupContext } from './groupContext.ts'
+import { startReply } from '../../engine/startReply.ts'
 
 export interface MemberWork extends Pick<RunRequest, 'model' | 'offers' | 'limits'> {
   readonly groupId: string
@@ -21,27 +14,24 @@ export interface MemberWork extends Pick<RunRequest, 'model' | 'offers' | 'limit
   readonly taskId?: string
   /** The group's current topic, if no other is named. */
   readonly topicId?: string
-  /** What the member reads, as text or with files. It is no message of the topic. */
-  readonly input: string | readonly AgentInput[]
+  /** What the member reads. It is no message of the topic. */
+  readonly input: string
   /** Added to what the system prompt says of the group. */
   readonly instructions?: string
-  /** "chat" answers a message of the person, "wake" something else. */
+  /** "wake" is an answer to another member's tool call. */
   readonly kind?: 'chat' | 'wake'
-  /** Why it works: the cycle that it belongs to, the run that it comes from and the like. */
+  /** Why it works: the cycle that it belongs to, the run whose budget it shares as its parent, and the like. */
   readonly cause?: Omit<RunCause, 'groupId' | 'taskId'>
   /** Recorded with the reply from its beginning. */
-  readonly usage?: Message['usage']
-  /** Messages to be stored with the run, which come before the reply. */
-  readonly before?: (runId: string) => readonly Message[]
+  readonly usage?: Record<string, Message['usage']>
 }
 
 /**
  * Lets a member of a group work, and writes what it says into the topic or the task's thread as a message of its own.
  * `ended` of the run tells how it went and what was said. Inside a transaction it begins once that has committed.
  */
-export function startMemberWork(brain: Brain, work: MemberWork): Run {
+export function startMemberWork(brain: Brain, { groupId, botId, taskId, topicId, input, instructions, cause, ...work }: MemberWork): Run {
   const { store } = brain
-  const { groupId, botId, taskId, input, instructions, kind = 'wake', cause, usage = null, before, model, offers, limits } = work
   const group = store.groups.get(groupId)
   const bot = store.bots.get(botId)
   if (!group || !bot || bot.archivedAt || !group.members.some((member) => member.botId === botId)) {
@@ -49,19 +39,12 @@ export function startMemberWork(brain: Brain, work: MemberWork): Run {
   }
   const task = taskId === undefined ? undefined : store.groupTasks.get(taskId)
   if (taskId !== undefined && task?.groupId !== groupId) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_task')
-  const topicId = task?.threadConversationId ?? work.topicId ?? group.conversationId
-  const isThread = store.topics.get(topicId)?.kind === 'thread'
-  const role = botId === group.coordinatorBotId ? words.coordinator : words.colleague
-  return runs(brain).start({
-    kind, bot, topicId,
-    ...(model && { model }), ...(offers && { offers }), ...(limits && { limits }),
-    cause: { automatic: kind === 'wake', ...cause, groupId, taskId: taskId ?? null },
-    messageId: randomUUID(),
-    input: typeof input === 'string' ? [{ message: userText(input) }] : input,
-    prompt: (sections) => sections.set('veskbot_group_role', [role, instructions].filter(Boolean).join('\n\n')),
-    group: async () => groupContext(brain, { groupId, botId, topicId }),
-    // What the others said comes with the group's news.
-    recall: ({ botId: author, content }) => (author === botId ? { role: 'assistant', content: [{ type: 'text', text: content }] } : undefined),
-    outlet: (run) => beginReply(brain, run, { usage, before: before?.(run.id) ?? [], ...(isThread && { threadId: topicId }) }),
+  return startReply(brain, {
+    ...work,
+    bot,
+    topicId: task?.threadConversationId ?? topicId ?? group.conversationId,
+    text: input,
+    cause: { automatic: true, ...cause, ...(taskId !== undefined && { taskId }) },
+    ...(instructions !== undefined && { prompt: (sections) => sections.set('veskbot_group_work', instructions) }),
   })
 }

@@ -1,0 +1,235 @@
+import type { HandoffSpec } from '#contract/groups/handoff.ts'
+import type { GroupTask } from '#contract/groups/task.ts'
+import { HANDOFF_LIMIT } from '#contract/groups/handoff.ts'
+import { userQuestionPause } from '#contract/execution/question.ts'
+import { recordedFact } from '#contract/chat/usage.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { Assignment } from '#store/groups/groupAssignmentsRepo.ts'
+
+import { logFault } from '../../../log/fault.ts'
+import type { Brain } from '../../brain.ts'
+import type { Run, RunResult } from '../../engine/run.ts'
+import type { RunContext } from '../../engine/runContext.ts'
+import { runs } from '../../engine/runs.ts'
+import { groupWork as words } from '../../words/groupWork.ts'
+import { announceGroup } from './announceGroup.ts'
+import { startMemberWork } from './memberWork.ts'
+import { memberNamed, nameOf } from './members.ts'
+import { tellMessage, tellTask } from './taskNews.ts'
+
+export interface NewAssignment {
+  readonly member: string
+  readonly title: string
+  readonly instructions: string
+  readonly handoff?: Pick<HandoffSpec, 'files' | 'form' | 'condition'> | undefined
+}
+
+interface Resolution {
+  readonly status: 'done' | 'cancelled'
+  readonly summary: string
+  /** The member's reply that holds what was wanted. */
+  readonly resultMessageId?: string | undefined
+}
+
+/**
+ * The work that a coordinator gives to members, each piece in a thread of its own. When all of it has ended, the
+ * coordinator goes on with the results.
+ */
+export class Assignments {
+  readonly #brain: Brain
+  /** The tasks of which each run of a coordinator is being told. */
+  readonly #telling = new Map<string, readonly string[]>()
+
+  constructor(brain: Brain) {
+    this.#brain = brain
+    runs(brain).onStarted((run) => this.#tellState(run))
+    runs(brain).onEnded(({ run, result }) => {
+      try {
+        this.#ended(run, result)
+      } catch (error) {
+        logFault(brain, { module: 'groups', event: 'task_end_failed', runId: run.id }, error)
+      }
+    })
+  }
+
+  /** Says what the coordinator reads about it. */
+  assign(run: RunContext, toolCallId: string, { member, title, instructions, handoff }: NewAssignment): string {
+    const { store } = this.#brain
+    const { request: { bot, topicId, group: part, cause: { groupId, taskId, cycleId } = {} }, outlet } = run
+    if (!groupId || !part?.isCoordinator || taskId) throw new Error(words.onlyCoordinator)
+    const assignee = memberNamed(this.#brain, groupId, bot.id, member)
+    const same = store.groupTasks.findOpenTitle(groupId, assignee.id, title)
+    if (same) return words.alreadyAssigned(same, assignee.name)
+    const task = store.database.transaction(() => {
+      if (!store.groupCycles.takeHandoff(groupId)) throw new Error(words.tooManyHandoffs(HANDOFF_LIMIT))
+      const { id } = store.groupTasks.create({ groupId, title, instructions, assigneeBotId: assignee.id, createdByBotId: bot.id })
+      store.groupTasks.bindSource(id, run.id)
+      store.groupTasks.bindCycle(id, cycleId ?? null)
+      store.groupAssignments.add(id)
+      if (handoff) {
+        const spec: HandoffSpec = { workflow: null, deliverables: [], acceptance: [], ...handoff }
+        store.groupHandoffs.create({ taskId: id, spec, baseFolder: null })
+      }
+      const expected = handoff && words.expects(handoff.files, handoff.form ?? undefined, handoff.condition ?? undefined)
+      startMemberWork(this.#brain, {
+        groupId, taskId: id, botId: assignee.id,
+        input: [words.request(bot.name, instructions), expected].filter(Boolean).join('\n\n'),
+        instructions: words.assignee(title),
+        cause: { parentRunId: run.id, cycleId: cycleId ?? null, triggerKey: `task:${id}` },
+      })
+      return store.groupTasks.get(id)
+    })
+    if (!task) throw new Error(words.noTask)
+    const detail = { collaborationAction: 'assign', groupId, targetBotId: assignee.id, taskId: task.id, conversationId: topicId, toolCallId } as const
+    store.audit.append({ botId: bot.id, runId: run.id, kind: 'collaboration.queued', detail })
+    tellTask(this.#brain, task.id)
+    if (outlet.messageId) announceGroup(this.#brain, groupId)
+    return words.assigned(task, assignee.name)
+  }
+
+  /** The member closes its task. */
+  finish(run: RunContext, status: 'done' | 'cancelled', summary: string): string {
+    const { store } = this.#brain
+    const { bot, cause: { taskId } = {} } = run.request
+    const task = taskId ? store.groupTasks.get(taskId) : undefined
+    if (task?.assigneeBotId !== bot.id || task.status !== 'open') throw new Error(words.noTask)
+    store.groupTasks.finish(task.id, bot.id, status, summary)
+    store.groupTasks.bindFinish(task.id, run.id)
+    tellTask(this.#brain, task.id)
+    return words.finished
+  }
+
+  /** The person closes a task, whatever its member makes of it. */
+  resolve({ id, groupId, status: before }: GroupTask, { status, summary, resultMessageId }: Resolution): GroupTask {
+    const { store } = this.#brain
+    const task = store.database.transaction(() => {
+      const { assigneeBotId } = store.groupTasks.get(id) ?? refuseTask()
+      store.groupTasks.finish(id, assigneeBotId, status, summary)
+      store.groupHandoffs.confirmByUser(id)
+      // Whoever takes work back wants nobody to begin it anew.
+      if (before === 'open' && status === 'cancelled') store.groupAssignments.told([id], store.runs.latestForTask(id)?.id ?? id)
+      return store.groupTasks.get(id) ?? refuseTask()
+    })
+    for (const run of runs(this.#brain).active) if (store.runs.get(run.id)?.taskId === id) run.stop()
+    this.#publish(id, resultMessageId)
+    tellTask(this.#brain, id)
+    this.tellCoordinators(groupId)
+    return task
+  }
+
+  /** Begins whatever waits: work that was cut off, and coordinators that are to hear results. */
+  goOn(groupId: string): void {
+    const { store } = this.#brain
+    for (const { taskId, assigneeBotId, status, isWorking, runStatus, stopReason, runId } of store.groupAssignments.untold(groupId)) {
+      if (status !== 'open' || isWorking || runStatus !== 'aborted' || stopReason === 'user_stopped') continue
+      const title = store.groupTasks.get(taskId)?.title ?? ''
+      startMemberWork(this.#brain, {
+        groupId, taskId, botId: assigneeBotId, input: words.resumed, instructions: words.assignee(title),
+        cause: { afterRunId: runId, parentRunId: runId },
+      })
+    }
+    this.tellCoordinators(groupId)
+  }
+
+  /** Wakes the coordinator in each topic whose tasks have all ended. */
+  tellCoordinators(groupId: string): void {
+    const group = this.#brain.store.groups.get(groupId)
+    if (!group || group.paused || group.archivedAt || this.#brain.stopping.aborted) return
+    const underWay = new Set([...this.#telling.values()].flat())
+    const untold = this.#brain.store.groupAssignments.untold(groupId).filter(({ taskId }) => !underWay.has(taskId))
+    for (const [topicId, tasks] of Map.groupBy(untold, (task) => task.topicId)) {
+      if (tasks.some(({ isWorking }) => isWorking)) continue
+      const ended = tasks.filter(hasEnded)
+      if (ended.length > 0) this.#wake(groupId, topicId, ended)
+    }
+  }
+
+  #wake(groupId: string, topicId: string, ended: readonly Assignment[]): void {
+    const { store } = this.#brain
+    const group = store.groups.get(groupId)
+    const topic = store.topics.get(topicId)
+    if (!group || !topic || topic.archivedAt) return
+    if (!store.groupCycles.takeRound(groupId, group.autoRoundLimit)) return this.#limited(groupId, group.autoRoundLimit)
+    const reports = ended.flatMap(({ taskId, assigneeBotId, runStatus, runId }) => {
+      const task = store.groupTasks.get(taskId)
+      const failure = task?.status === 'open' && runStatus === 'error' ? store.runs.get(runId ?? '')?.errorCode ?? 'internal' : undefined
+      return task ? words.outcome(task, nameOf(this.#brain, assigneeBotId), failure, MAX_REPORTS / ended.length) : []
+    })
+    const parentRunId = ended.findLast(({ runId }) => runId !== null)?.runId ?? null
+    const { id } = startMemberWork(this.#brain, { groupId, botId: group.coordinatorBotId, topicId, input: words.outcomes(reports), cause: { parentRunId } })
+    this.#telling.set(id, ended.map(({ taskId }) => taskId))
+  }
+
+  /** The person decides whether the Bots go on. */
+  #limited(groupId: string, limit: number): void {
+    const { rounds = 0 } = this.#brain.store.groupCycles.get(groupId) ?? {}
+    this.#brain.emit('group.paused', { groupId, reason: 'limit', rounds, limit })
+    announceGroup(this.#brain, groupId)
+  }
+
+  #tellState({ id }: Run): void {
+    const taskId = this.#brain.store.runs.get(id)?.taskId
+    if (taskId) tellTask(this.#brain, taskId)
+  }
+
+  #ended(run: Run, result: RunResult): void {
+    const { store, stopping } = this.#brain
+    const told = this.#telling.get(run.id)
+    this.#telling.delete(run.id)
+    const record = store.runs.get(run.id)
+    // What the brain's own stop cut off comes again.
+    if (!record?.groupId || stopping.aborted) return
+    const wasHeld = record.status === 'aborted' && record.stopReason !== 'user_stopped'
+    if (told && !wasHeld) store.groupAssignments.told(told, run.id)
+    if (record.taskId) this.#taskEnded(record.taskId, run, result)
+    this.tellCoordinators(record.groupId)
+  }
+
+  #taskEnded(taskId: string, run: Run, result: RunResult): void {
+    const { store } = this.#brain
+    const task = store.groupTasks.get(taskId)
+    if (task?.assigneeBotId === run.botId && store.groupAssignments.has(taskId)) {
+      const message = run.outlet.messageId ? store.messages.get(run.outlet.messageId) : undefined
+      const isPaused = message !== undefined && recordedFact(message, 'executionPause') !== undefined
+      if (message && userQuestionPause(message)) this.#passOn(task, message.id)
+      const isLast = result.status === 'done' && result.stopReason === 'stop' && !isPaused && !store.runs.hasActiveForTask(taskId, run.id)
+      // A member that just answers has done what it was asked for.
+      if (isLast && task.status === 'open' && !store.groupTasks.hasPendingChildren(taskId)) {
+        store.groupTasks.finish(taskId, run.botId, 'done', result.text)
+        store.groupTasks.bindFinish(taskId, run.id)
+      }
+      this.#publish(taskId)
+    }
+    tellTask(this.#brain, taskId)
+  }
+
+  /** Shows the result where the person talks with the group. */
+  #publish(taskId: string, attachmentSourceId?: string): void {
+    const { store } = this.#brain
+    const task = store.groupTasks.get(taskId)
+    if (task?.status !== 'done' || store.taskResults.hasTaskResult(taskId)) return
+    tellMessage(this.#brain, task.groupId, store.taskResults.publishTaskResult(taskId, { ...(attachmentSourceId !== undefined && { attachmentSourceId }) }))
+  }
+
+  /** Shows a question of the task's thread there, too. */
+  #passOn(task: GroupTask, messageId: string): void {
+    const { store } = this.#brain
+    const conversationId = store.topics.get(task.threadConversationId)?.threadOf
+    if (!conversationId) return
+    const copy = store.database.transaction(() => {
+      const { id } = store.messages.create({ conversationId, botId: task.assigneeBotId, role: 'assistant', status: 'done', content: '' })
+      store.taskResults.copyQuestion(messageId, id)
+      return store.messages.get(id)
+    })
+    if (copy) tellMessage(this.#brain, task.groupId, copy)
+  }
+}
+
+function refuseTask(): never {
+  throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_task')
+}
+
+const MAX_REPORTS = 40_000
+
+/** One that was stopped, or that waits for the person, has nothing to tell yet. */
+const hasEnded = ({ status, runStatus }: Assignment): boolean => status !== 'open' || runStatus === 'error'
