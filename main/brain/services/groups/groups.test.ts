@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { Group } from '#contract/groups/group.ts'
 
-import { lastText, texts, type ChatRequest, type Reply } from '../../../../test/modelServer.ts'
+import { texts, type ChatRequest, type Reply } from '../../../../test/modelServer.ts'
 import { type Brain, defineService } from '../../brain.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
 import { services as groupsOf } from './index.ts'
@@ -38,6 +38,8 @@ test('a member works on something in the group\'s topic, knowing the group and w
 
 /** Who a request is for, by the name in its system prompt. */
 const nameIn = (request: ChatRequest): string => /You are (\w+),/.exec(texts(request)[0] ?? '')?.[1] ?? ''
+/** What the latest tool call gave. */
+const resultIn = ({ messages }: ChatRequest): string => texts({ model: '', messages: messages.filter(({ role }) => role === 'tool') }).at(-1) ?? ''
 /** Lets each member say its own lines, one for each request. */
 function script(lines: Record<string, (Reply | ((request: ChatRequest) => Reply))[]>): void {
   bot.server.answer = (request) => {
@@ -61,7 +63,7 @@ test('the coordinator gives work to members, one asks another, and the results c
     ],
     Ada: [
       [{ tool: 'ask_bot', input: { member: '@bob', question: 'Do you know the tide?' } }],
-      (request) => [{ tool: 'finish_task', input: { summary: `High tide is at ${lastText(request)}` } }],
+      (request) => [{ tool: 'finish_task', input: { summary: `High tide is at ${resultIn(request)}` } }],
       ['Done.'],
     ],
     Bob: [['noon']],
