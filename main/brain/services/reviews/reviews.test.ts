@@ -92,6 +92,12 @@ test('a Bot whose changes are always reviewed mends what was found, once, in the
   expect((await client.call('reviewExecutions.list', topic)).items).toMatchObject([{ status: 'done', findingsCount: 1, coverage: { capturedFiles: 1, complete: true } }])
 })
 
+test('a Bot can have reviewed what its command has just changed', async () => {
+  author = [load, run('echo 1/0 > a.js'), start, 'One fault']
+  await ask('Write and review')
+  expect(reviewed[0]).toContain('+1/0')
+})
+
 test('a reviewer reads new files, and nothing that links and other repositories lead to', async () => {
   await using elsewhere = await createDataFolder()
   await writeFile(join(elsewhere.path, 'key'), 'Nobody reads this')

@@ -18,6 +18,7 @@ import { runs } from '../../engine/runs.ts'
 import type { Tool } from '../../tools/tool.ts'
 import { workplaceOf } from '../../tools/workplace.ts'
 import { reviews as words } from '../../words/reviews.ts'
+import { services as checkpointsOf } from '../checkpoints/index.ts'
 import { services as continuationsOf } from '../continuations/index.ts'
 import { services as evidenceOf } from '../evidence/index.ts'
 import { services as executionOf } from '../execution/index.ts'
@@ -73,6 +74,8 @@ export class Reviews {
     const folder = await this.#folderOf(run)
     const choice = this.#chosen.get(author.id)
     const scope = wanted ?? choice?.scope ?? 'turn'
+    // What a command of this very turn has changed is still being looked for.
+    await checkpointsOf(this.#brain).changesOf(run)
     const snapshot = await takeSnapshot(this.#brain, folder, scope, signal)
     if (!snapshot) throw new Error(words.nothing(scope))
     const patch = await patchOf(this.#brain, folder, scope, signal)
