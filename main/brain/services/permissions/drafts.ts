@@ -22,6 +22,9 @@ export class Drafts {
   readonly #brain: Brain
   readonly #cards: Cards
   readonly #outcomes = new Map<string, PromiseWithResolvers<DraftStatus>>()
+  /** By draft, the run that is to send it. */
+  readonly #senders = new Map<string, string>()
+  readonly #dispatched = new Set<string>()
 
   readonly #goOn: (card: Approval) => boolean
 
@@ -33,9 +36,24 @@ export class Drafts {
   }
 
   /** Stored together with its card. */
-  create({ id }: Approval, draft: DraftMetadata, { args, content, contentField, definitionDigest, target }: WantedSend): void {
+  create({ id, runId }: Approval, draft: DraftMetadata, { args, content, contentField, definitionDigest, target }: WantedSend): void {
     const payload: DraftPayload = { args, content, contentField, snapshotDigest: digestOf(JSON.stringify(args)), definitionDigest, targetDigest: digestOf(target) }
     this.#brain.store.drafts.create(id, draft, payload)
+    this.#senders.set(id, runId)
+  }
+
+  /** A later run goes on with it. */
+  handTo(runId: string, approvalId: string): void {
+    this.#senders.set(approvalId, runId)
+  }
+
+  /** What the person wanted sent and the run never began to send has failed; nobody else will. */
+  runEnded(runId: string): void {
+    for (const [id, sender] of this.#senders) {
+      if (sender !== runId) continue
+      this.#senders.delete(id)
+      if (!this.#dispatched.has(id) && this.#brain.store.drafts.get(id)?.view.status === 'sending') this.#finish(id, 'failed')
+    }
   }
 
   async resolve({ approvalId, action, content, rememberTarget = false, rememberTool }: Resolution): Promise<DraftStatus> {
@@ -73,6 +91,7 @@ export class Drafts {
     const draft = drafts.get(approvalId)
     if (!draft) throw new ExecError('authorization_changed')
     drafts.beginDispatch(approvalId)
+    this.#dispatched.add(approvalId)
     try {
       const result = await send(draft.payload.content)
       this.#finish(approvalId, 'sent')
@@ -80,12 +99,9 @@ export class Drafts {
     } catch (error) {
       this.#finish(approvalId, error instanceof ExecError ? 'failed' : 'unknown')
       throw error
+    } finally {
+      this.#dispatched.delete(approvalId)
     }
-  }
-
-  /** The Bot went on without sending what it could have. */
-  abandon(approvalId: string): void {
-    if (this.#brain.store.drafts.get(approvalId)?.view.status === 'sending') this.#finish(approvalId, 'failed')
   }
 
   #expire(approvalId: string): never {

@@ -279,8 +279,23 @@ test('what a Bot sends goes out once, as the person left it', async () => {
   const discarded = await post('no', (approvalId) => client.call('drafts.resolve', { approvalId, action: 'discard' }))
   expect(discarded.reply.content).toContain('did not allow this')
   const lost = await post('lost', (approvalId) => expect(client.call('drafts.resolve', { approvalId, action: 'send' })).rejects.toThrow('draft_execution_uncertain'))
-  expect(await client.call('drafts.status', { approvalId: lost.card?.id ?? '', conversationId: lost.reply.conversationId })).toEqual({ status: 'unknown' })
+  const statusOf = ({ card, reply }: typeof lost) => client.call('drafts.status', { approvalId: card?.id ?? '', conversationId: reply.conversationId })
+  expect(await statusOf(lost)).toEqual({ status: 'unknown' })
   expect(posted).toHaveLength(2)
+
+  // Of those who decide at once one counts, and a Bot that is stopped in that moment sends nothing.
+  await post('one', async (approvalId) => {
+    const decisions = await Promise.allSettled([{ action: 'send' as const }, { action: 'send' as const, content: 'two' }, { action: 'discard' as const }].map((each) => client.call('drafts.resolve', { approvalId, ...each })))
+    expect(decisions.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'rejected'])
+  })
+  expect(posted.slice(2)).toEqual(['team: one'])
+  const stopped = await call('post', { to: 'team', text: 'three' }, async ({ id, runId }): Promise<Answer> => {
+    const sent = expect(client.call('drafts.resolve', { approvalId: id, action: 'send' })).rejects.toThrow('draft_execution_failed')
+    await Promise.all([sent, client.call('chat.abort', { runId })])
+    return 'none'
+  })
+  await expect.poll(() => statusOf(stopped)).toEqual({ status: 'failed' })
+  expect(posted).toHaveLength(3)
 })
 
 test('a connection is agreed to at its first use: for this once, for the Bot or for all', async () => {

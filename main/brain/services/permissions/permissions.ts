@@ -63,9 +63,8 @@ export class Permissions {
     all.authorize = (call, run) => this.#authorize(call, run)
     all.onStarted(({ botId, topicId }) => this.#cards.supersede(botId, topicId))
     all.onEnded(({ run }) => {
-      const unused = this.#answered.get(run.id)
       this.#answered.delete(run.id)
-      if (unused?.draft) this.drafts.abandon(unused.id)
+      this.drafts.runEnded(run.id)
     })
   }
 
@@ -222,8 +221,11 @@ export class Permissions {
   /** Starts a run that goes on with what one was asked about that has ended; false when nothing can. */
   #goOn(card: Approval): boolean {
     const continuation = continuationOf(this.#brain, card)
-    if (continuation) this.#answered.set(runs(this.#brain).start(continuation).id, card)
-    return continuation !== undefined
+    if (!continuation) return false
+    const { id } = runs(this.#brain).start(continuation)
+    this.#answered.set(id, card)
+    if (card.draft) this.drafts.handTo(id, card.id)
+    return true
   }
 
   /** Changes what is stored of a call, if its run has a reply that keeps it. */
