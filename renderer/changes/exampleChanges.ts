@@ -55,6 +55,7 @@ const changed = (path: string, status: ChangeFile['status'], added: number, remo
 )
 const uncommitted = [
   changed('README.md', 'modified', 4, 1),
+  { ...changed('docs/budget.xlsx', 'modified', 0, 0), added: null, removed: null, binary: true },
   changed('package-lock.json', 'modified', 812, 340),
   changed('src/routes/login.ts', 'modified', 12, 5),
   changed('src/routes/logout.ts', 'untracked', 18, 0),
@@ -63,6 +64,15 @@ const uncommitted = [
 ]
 const subjects = ['Keep sessions across restarts', 'Name the page that failed in its message', '修复登录页面的中文标点', 'Begin the site']
 const commits = subjects.map((subject, index) => ({ oid: oid(index), author: index % 2 ? 'Ana' : 'Li Wei', email: 'ana@example.com', time: at, subject, files: index + 1 }))
+
+const office = {
+  items: [
+    { id: '0', kind: 'cell_range' as const, page: 1, name: 'Plan', area: 'B3:C3', before: '1200 80', after: '1350 95', retractable: false },
+    { id: '1', kind: 'sheet' as const, page: 2, name: 'Next year', area: null, before: null, after: 'Next year', retractable: false },
+  ],
+  omitted: 0,
+  digest: digest(1),
+}
 
 /** Answers what the example changes ask for. */
 export function exampleChanges(): BrainPeer {
@@ -77,6 +87,7 @@ export function exampleChanges(): BrainPeer {
   })
   brain.handle('changes.diff', ({ path }) => {
     const isLong = path.endsWith('restart.ts')
+    if (path.endsWith('.xlsx')) return { path, binary: true, tooLarge: false, unavailable: null, added: null, removed: null, hunks: [], office }
     return { path, binary: false, tooLarge: false, unavailable: null, added: 8, removed: 5, hunks: isLong ? longHunks : hunks }
   })
   brain.handle('changes.lines', ({ from, count }) => ({ lines: code(from, Math.max(0, Math.min(count, 121 - from))), total: 120 }))

@@ -9,6 +9,7 @@ import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
 import { FileContent } from './FileContent.tsx'
 import styles from './FilePreviewPane.module.css'
+import { OfficeText } from './OfficeText.tsx'
 import type { OpenFiles } from './openFiles.ts'
 import { PreviewToolbar } from './PreviewToolbar.tsx'
 import { SheetTabs } from './SheetTabs.tsx'
@@ -50,16 +51,21 @@ export function FilePreviewPane({ files, fileKey }: { files: OpenFiles; fileKey:
   }
   const turnTo = (to: number): void => files.update(fileKey, { page: to, x: 0, y: 0 })
   const kind = previewKind(name)
+  // The file is there, and just can't be drawn.
+  const hasText = problem === 'preview_failed' && kind !== undefined && isOfficeFormat(kind)
   return (
     <>
       <PreviewToolbar source={source} zoom={zoom} setZoom={(to) => files.update(fileKey, { zoom: to })} refresh={refresh} />
       {problem === undefined ? (
         <FileContent key={attempt} files={files} fileKey={fileKey} page={page} sheet={sheet} zoom={zoom} describe={setFacts} fail={setProblem} />
       ) : (
-        <div role="alert" className={styles['failure']}>
-          <p>{t(reasons[problem] ?? 'preview.failed')}</p>
-          <Button variant="secondary" onClick={refresh}>{t('common.retry')}</Button>
-        </div>
+        <>
+          <div role="alert" data-has-text={hasText || undefined} className={styles['failure']}>
+            <p>{t(hasText ? 'office.notDrawn' : reasons[problem] ?? 'preview.failed')}</p>
+            <Button variant="secondary" onClick={refresh}>{t('common.retry')}</Button>
+          </div>
+          {hasText && <OfficeText source={source} format={kind} />}
+        </>
       )}
       {facts?.sheets && <SheetTabs names={facts.sheets} selected={sheet} select={(index) => files.selectSheet(fileKey, index)} />}
       {facts && facts.total > 0 && (

@@ -23,4 +23,13 @@ export const section = {
   'preview.encoding': ['文件不是有效的 UTF-8 文本。请用本机应用打开。', 'This is not valid UTF-8 text. Open it in a desktop app.'],
   'preview.unsupported': ['此文件格式暂不支持预览。', 'Preview is not supported for this file format.'],
   'preview.failed': ['无法预览此文件。可重试，或用本机应用打开。', 'This file could not be previewed. Retry or open it in a desktop app.'],
+  'office.notDrawn': ['无法显示这个文件的版式，下面是其中的文字。', 'This file can’t be drawn. This is what is written in it.'],
+  'office.previewFailed': ['文件中的文字也无法读取。', 'What is written in it could not be read either.'],
+  'office.layoutNotice': ['只有文字和表格，没有版式和图片。', 'Text and tables only, without layout and pictures.'],
+  'office.truncated': ['太长的内容没有全部显示。', 'What is very long was cut.'],
+  'office.empty': ['没有内容', 'Nothing is written here'],
+  'office.position': ['第 {start} 至 {end} 项，共 {total} 项', '{start} to {end} of {total}'],
+  'office.row': ['行', 'Row'],
+  'office.formula': ['公式 ={formula}', 'Formula ={formula}'],
+  'office.noCachedValue': ['尚未计算', 'Not computed yet'],
 } as const satisfies Section

@@ -15,6 +15,7 @@ import type { FileVersions } from '../source/version.ts'
 import { DiffText } from './DiffText.tsx'
 import styles from './DiffView.module.css'
 import { DiffNotesContext } from './notes.ts'
+import { OfficeChange } from './OfficeChange.tsx'
 import { PictureChange } from './PictureChange.tsx'
 import { useDiff } from './useDiff.ts'
 import { type FileOpening, type FilesPlace, useOpenFile } from './useOpenFile.ts'
@@ -90,6 +91,7 @@ function Body({ file, versions, wraps, discard, opening }: BodyProps) {
   }
   const count = (data.added ?? file.added ?? 0) + (data.removed ?? file.removed ?? 0)
   if (data.unavailable) return <Banner text={t('changes.diff.snapshotMissing')} />
+  if (data.binary && data.office) return <OfficeChange office={data.office} discard={discard && (() => discard())} />
   if (data.binary) return isImage(file.display) ? <PictureChange versions={versions} status={file.status} /> : <Banner text={t('changes.diff.binary')} action={openIt} />
   if (data.tooLarge) return <Banner text={t('changes.diff.tooLarge', { count: grouped(count) })} action={openIt} />
   if (!isOpened) {

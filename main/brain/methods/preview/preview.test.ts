@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
 import { realTarget } from '#platform/base/realTarget.ts'
+import { workbook } from '#platform/office/exampleDocument.ts'
 
 import { lastText } from '../../../../test/modelServer.ts'
 import { defineService } from '../../brain.ts'
@@ -74,4 +75,19 @@ test('a program that a Bot wrote is shown in its folder, also behind a harmless 
   await rename(letter.path, `${letter.path}.old`)
   await symlink(program.path, letter.path)
   expect(await client.call('preview.open', letter)).toEqual({ ok: true })
+})
+
+test('what is written in a workbook is read part by part, as long as it is the same one', async () => {
+  const source = await written('budget.xlsx', 'x')
+  await writeFile(source.path, workbook({ Plan: [['a'], ['b', '=A1*2'], ['c']], 'Next year': [] }))
+  const ask = (part: { sheet?: number; offset?: number; limit?: number; expectedRevision?: string }) =>
+    bot.brain.client.call('office.preview', { ...source, requestId: crypto.randomUUID(), ...part })
+  const { revision, ...page } = await ask({ offset: 1, limit: 1 })
+  expect(page).toEqual({
+    format: 'xlsx', content: { kind: 'xlsx', sheets: [{ name: 'Plan', rows: [['b', { formula: 'A1*2', cachedValue: 42 }]] }] },
+    total: 3, truncated: false, warnings: [], sheetNames: ['Plan', 'Next year'], sheetIndex: 0,
+  })
+  expect(await ask({ sheet: 1, expectedRevision: revision })).toMatchObject({ total: 0, sheetIndex: 1 })
+  await writeFile(source.path, workbook({ Plan: [] }))
+  await expect(ask({ expectedRevision: revision })).rejects.toThrow('office_changed')
 })

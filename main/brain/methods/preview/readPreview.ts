@@ -35,15 +35,22 @@ export function findSource({ store, dataDir }: Brain, source: PreviewSource): So
   return { path: resolveAttachmentPath(dataDir, stored.path), root: join(dataDir, 'bots'), kind: previewKind(name) ?? (kind === 'image' ? kind : undefined) }
 }
 
-export async function readPreview({ path, root, kind }: SourceFile, expectedRevision: string | undefined, signal: AbortSignal): Promise<PreviewFile> {
+export async function readPreview(source: SourceFile, expectedRevision: string | undefined, signal: AbortSignal): Promise<PreviewFile> {
+  const { kind } = source
   if (!kind) return refuse('preview_unsupported')
+  const { bytes, revision } = await readSource(source, signal)
+  if (expectedRevision !== undefined && revision !== expectedRevision) return refuse('preview_changed')
+  return { kind, revision, ...(kind === 'markdown' || kind === 'code' ? { text: decode(bytes) } : { data: bytes.toString('base64') }) }
+}
+
+/** The whole file, and what names this content of it. */
+export async function readSource({ path, root }: SourceFile, signal: AbortSignal): Promise<{ bytes: Buffer; revision: string }> {
   const file = await realTarget(path)
   if (!isInside(await realTarget(root), file)) return refuse('preview_missing')
   const bytes = await readBytes(file, signal)
   const revision = Buffer.from(await crypto.subtle.digest('SHA-256', bytes)).toString('hex')
   signal.throwIfAborted()
-  if (expectedRevision !== undefined && revision !== expectedRevision) return refuse('preview_changed')
-  return { kind, revision, ...(kind === 'markdown' || kind === 'code' ? { text: decode(bytes) } : { data: bytes.toString('base64') }) }
+  return { bytes, revision }
 }
 
 async function readBytes(file: string, signal: AbortSignal): Promise<Buffer<ArrayBuffer>> {

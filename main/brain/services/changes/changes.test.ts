@@ -5,6 +5,8 @@ import { join } from 'node:path'
 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 
+import { wordDocument } from '#platform/office/exampleDocument.ts'
+
 import { startTestBot, type TestBot } from '../../testBot.ts'
 
 const root = join(realpathSync(tmpdir()), `changes-${crypto.randomUUID()}`)
@@ -234,4 +236,15 @@ test('a page that is gone before its watch has begun leaves none running', async
   await call('changes.watch', { ...target, on: false })
   await Promise.all([call('changes.watch', { ...target, on: true }), call('changes.watch', { ...target, on: false })])
   expect(watches()).toBe(before)
+})
+
+test('of a document the person sees which objects changed', async () => {
+  writeFileSync(join(folder, 'letter.docx'), wordDocument('Dear Ana', 'See you\u2028soon'))
+  plain('add', '.')
+  plain('commit', '-m', 'letter')
+  writeFileSync(join(folder, 'letter.docx'), wordDocument('Dear Li', 'See you\u2028soon'))
+  const diff = await call('changes.diff', { ...target, scope: 'uncommitted', path: 'letter.docx' })
+  expect(diff).toMatchObject({ binary: true, office: { items: [{ kind: 'paragraph', before: 'Dear Ana', after: 'Dear Li' }], omitted: 0 } })
+  write('letter.docx', 'no archive\0')
+  expect((await call('changes.diff', { ...target, scope: 'uncommitted', path: 'letter.docx' })).office).toBeUndefined()
 })

@@ -10,6 +10,8 @@ import { isInside } from '#platform/base/isInside.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 import { git, readGit } from '#platform/git/git.ts'
 
+import type { Brain } from '../../brain.ts'
+import { services as officeOf } from '../office/index.ts'
 import { countsIn } from './changedFiles.ts'
 import { gitIn, type RepositoryCheckout } from './checkout.ts'
 import { refuse } from './refuse.ts'
@@ -31,9 +33,11 @@ const MAX_READ = 20 * 1024 * 1024
 
 /** What Git and the folder hold of a file. */
 export class GitVersions {
+  readonly #brain: Brain
   readonly #comparing: ReturnType<typeof openComparing>
 
-  constructor(comparing: ReturnType<typeof openComparing>) {
+  constructor(brain: Brain, comparing: ReturnType<typeof openComparing>) {
+    this.#brain = brain
     this.#comparing = comparing
   }
 
@@ -46,8 +50,9 @@ export class GitVersions {
       const { stdout } = await git(['diff', '--numstat', '-z', '--no-renames', '--relative', ...sides, '--', `:(literal)${path}`], gitIn(checkout, signal))
       return { ...empty, tooLarge: true, ...countsIn(stdout).get(path) }
     }
-    const { isBinary, added, removed, hunks } = await this.#comparing.call('compare', { before: before?.bytes, after: after?.bytes }, signal)
-    if (isBinary) return { ...empty, binary: true }
+    const contents = { before: before?.bytes, after: after?.bytes }
+    const { isBinary, added, removed, hunks } = await this.#comparing.call('compare', contents, signal)
+    if (isBinary) return { ...empty, binary: true, office: await officeOf(this.#brain).changes(path, contents, signal) }
     return { ...empty, added, removed, tooLarge: hunks === undefined, hunks: (hunks ?? []).map((hunk, index) => ({ ...hunk, index, lines: [...hunk.lines] })) }
   }
 

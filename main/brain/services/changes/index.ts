@@ -23,7 +23,7 @@ class Changes {
     const comparing = openComparing()
     brain.onStop(() => comparing[Symbol.asyncDispose]())
     this.#counter = new LineCounter(comparing, brain.stopping)
-    this.versions = new GitVersions(comparing)
+    this.versions = new GitVersions(brain, comparing)
     this.writes = new Writes(brain, this.versions)
     this.watches = new Watches(brain)
   }

@@ -11,6 +11,7 @@ import { type LineCounts, openComparing } from '#platform/files/compare.ts'
 import type { FileChange } from '#store/files/runFileChangesRepo.ts'
 
 import type { Brain } from '../../brain.ts'
+import { services as officeOf } from '../office/index.ts'
 import type { RunOfBot, Versions } from './versions.ts'
 
 const MAX_FILES = 500
@@ -56,8 +57,9 @@ export class Turns {
     const found = this.#find(runId, path)
     const empty = { path, binary: false, tooLarge: false, unavailable: null, added: null, removed: null, hunks: [] }
     if (!found || !isKept(found.change)) return { ...empty, unavailable: found?.change.kind === 'command' ? 'command' : 'snapshot_missing' }
-    const { isBinary, added, removed, hunks } = await this.#comparing.call('compare', this.#files(found.run, found.change), signal)
-    if (isBinary) return { ...empty, binary: true }
+    const files = this.#files(found.run, found.change)
+    const { isBinary, added, removed, hunks } = await this.#comparing.call('compare', files, signal)
+    if (isBinary) return { ...empty, binary: true, office: await officeOf(this.#brain).changes(path, files, signal) }
     return { ...empty, added, removed, tooLarge: hunks === undefined, hunks: (hunks ?? []).map((hunk, index) => ({ ...hunk, index, lines: [...hunk.lines] })) }
   }
 
