@@ -11,7 +11,7 @@ const LIMIT = 30
 export const methods = defineMethods((brain) => {
   const reading = new Map<string, AbortController>()
   return {
-    'office.preview': async ({ requestId, expectedRevision, page: _, sheet = 0, offset = 0, limit = LIMIT, ...source }, { signal }) => {
+    'office.preview': async ({ requestId, expectedRevision, sheet = 0, offset = 0, limit = LIMIT, ...source }, { signal }) => {
       const request = new AbortController()
       reading.set(requestId, request)
       try {
