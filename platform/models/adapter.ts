@@ -14,6 +14,15 @@ export interface ModelEndpoint {
   readonly pathOf?: ((model: string) => string) | undefined
   /** Gives headers that have to be new from time to time. */
   readonly authorize?: (() => Promise<Record<string, string>>) | undefined
+  /** With which each request is signed, where one key isn't enough. */
+  readonly signing?: AwsKeys | undefined
+}
+
+export interface AwsKeys {
+  readonly region: string
+  readonly accessKeyId: string
+  readonly secretAccessKey: string
+  readonly sessionToken?: string | undefined
 }
 
 export type ThinkingLevel = 'off' | 'low' | 'medium' | 'high'
@@ -30,10 +39,10 @@ export function connectModel(endpoint: ModelEndpoint, model: string): Promise<La
 }
 
 async function createClient(endpoint: ModelEndpoint, model: string): Promise<LanguageModelV3> {
-  const { api, baseUrl, apiKey, headers, pathOf } = endpoint
+  const { api, baseUrl, apiKey, headers, pathOf, signing } = endpoint
   const create = await clients[api]()
   const baseURL = [baseUrl.replace(/\/+$/, ''), ...(pathOf ? [pathOf(model)] : [])].join('/')
-  return create({ baseURL, apiKey, headers: { ...headers }, fetch: fetchOf(endpoint) }, model)
+  return create({ baseURL, apiKey, headers: { ...headers }, fetch: fetchOf(endpoint), signing }, model)
 }
 
 function fetchOf({ query, authorize }: ModelEndpoint): typeof fetch {
@@ -58,7 +67,7 @@ export function providerOptions(api: ModelApi, model: string, level: ThinkingLev
     case 'anthropic-messages':
       if (level === 'off') return {}
       return {
-        anthropic: /claude-(3|(opus|sonnet|haiku)-4-([0-5]$|[0-5]-|\d{8}))/.test(model)
+        anthropic: thinksByBudget(model)
           ? { thinking: { type: 'enabled', budgetTokens: thinkingBudgets[level] } }
           : { thinking: { type: 'adaptive', display: 'summarized' }, effort: level },
       }
@@ -72,9 +81,19 @@ export function providerOptions(api: ModelApi, model: string, level: ThinkingLev
           },
         },
       }
+    case 'bedrock-converse':
+      if (level === 'off') return {}
+      return {
+        bedrock: {
+          reasoningConfig: thinksByBudget(model)
+            ? { type: 'enabled', budgetTokens: thinkingBudgets[level] }
+            : { type: model.includes('anthropic') ? 'adaptive' : 'enabled', maxReasoningEffort: level },
+        },
+      }
   }
 }
 
+const thinksByBudget = (model: string): boolean => /claude-(3|(opus|sonnet|haiku)-4-([0-5]$|[0-5]-|\d{8}))/.test(model)
 const thinkingBudgets = { low: 2048, medium: 8192, high: 16_384 } as const
 
 interface ClientSettings {
@@ -82,6 +101,7 @@ interface ClientSettings {
   apiKey: string | undefined
   headers: Record<string, string>
   fetch: typeof fetch
+  signing: AwsKeys | undefined
 }
 type CreateModel = (settings: ClientSettings, model: string) => LanguageModelV3
 
@@ -89,7 +109,7 @@ type CreateModel = (settings: ClientSettings, model: string) => LanguageModelV3
 const clients: Record<ModelApi, () => Promise<CreateModel>> = {
   'openai-completions': async () => {
     const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
-    return ({ apiKey, ...settings }, model) =>
+    return ({ apiKey, signing: _, ...settings }, model) =>
       createOpenAICompatible({ ...settings, name: 'openaiCompatible', includeUsage: true, ...(apiKey && { apiKey }) }).chatModel(model)
   },
   'openai-responses': async () => {
@@ -103,5 +123,9 @@ const clients: Record<ModelApi, () => Promise<CreateModel>> = {
   'google-generative-ai': async () => {
     const { createGoogleGenerativeAI } = await import('@ai-sdk/google')
     return (settings, model) => createGoogleGenerativeAI({ ...settings, apiKey: settings.apiKey ?? '' })(model)
+  },
+  'bedrock-converse': async () => {
+    const { createAmazonBedrock } = await import('@ai-sdk/amazon-bedrock')
+    return ({ signing, ...settings }, model) => createAmazonBedrock({ ...settings, apiKey: '', ...signing })(model)
   },
 }

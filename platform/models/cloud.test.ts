@@ -1,5 +1,6 @@
 import { createVerify, generateKeyPairSync } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { crc32 } from 'node:zlib'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { type CloudAccount, cloudEndpoint } from './cloud.ts'
@@ -57,4 +58,41 @@ test('Google lets a service account in with a token that it signs for, and that 
     expect(request?.url).toMatch('https://europe-west1-aiplatform.googleapis.com/v1/projects/p/locations/europe-west1/publishers/google/models/gemini-2.5-pro:streamGenerateContent')
     expect(request?.headers.get('authorization')).toBe('Bearer fresh-token')
   }
+})
+
+/** As Amazon frames the pieces of a reply: lengths and checksums around named headers and a text. */
+function frame(event: string, content: unknown): Buffer {
+  const header = ([name, value]: [string, string]): Buffer =>
+    Buffer.concat([Buffer.from([name.length]), Buffer.from(name), Buffer.from([7, 0, value.length]), Buffer.from(value)])
+  const headers = Buffer.concat(Object.entries({ ':event-type': event, ':content-type': 'application/json', ':message-type': 'event' }).map(header))
+  const body = Buffer.from(JSON.stringify(content))
+  const number = (value: number): Buffer => {
+    const bytes = Buffer.alloc(4)
+    bytes.writeUInt32BE(value)
+    return bytes
+  }
+  const prelude = Buffer.concat([number(headers.length + body.length + 16), number(headers.length)])
+  const message = Buffer.concat([prelude, number(crc32(prelude)), headers, body])
+  return Buffer.concat([message, number(crc32(message))])
+}
+
+test('Amazon gets each request signed for the region of the account, and its reply is read', async () => {
+  let asked: Request | undefined
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    asked = new Request(address, { ...init, signal: null })
+    return new Response(Buffer.concat([
+      frame('messageStart', { role: 'assistant' }),
+      frame('contentBlockDelta', { contentBlockIndex: 0, delta: { text: 'Hi' } }),
+      frame('contentBlockStop', { contentBlockIndex: 0 }),
+      frame('messageStop', { stopReason: 'end_turn' }),
+      frame('metadata', { usage: { inputTokens: 5, outputTokens: 1, totalTokens: 6 } }),
+    ]))
+  })
+  const provider = cloudEndpoint({ providerId: 'amazon-bedrock', region: 'eu-west-1' }, JSON.stringify({ accessKeyId: 'AKID', secretAccessKey: 'hidden', sessionToken: 'token' }))
+  const pieces = await Array.fromAsync(streamModel({ provider, model: 'eu.anthropic.claude-x', messages: [userText('Hello')], thinking: 'low', signal: new AbortController().signal }))
+  expect(pieces).toMatchObject([{ type: 'text', text: 'Hi' }, { type: 'end', stopReason: 'stop', usage: { input: 5, output: 1 } }])
+  expect(asked?.url).toBe('https://bedrock-runtime.eu-west-1.amazonaws.com/model/eu.anthropic.claude-x/converse-stream')
+  expect(asked?.headers.get('authorization')).toMatch(/^AWS4-HMAC-SHA256 Credential=AKID\/\d{8}\/eu-west-1\/bedrock\/aws4_request, /)
+  expect(asked?.headers.get('x-amz-security-token')).toBe('token')
+  expect(JSON.stringify(await asked?.json())).toContain('cachePoint')
 })

@@ -1,8 +1,11 @@
+import * as z from 'zod'
+
 import type { ModelEndpoint } from './adapter.ts'
 import { googleAccess } from './googleAccess.ts'
 
 /** Accounts of a cloud whose models are reached with more than one address and one key. */
 export const cloudProviders = [
+  { id: 'amazon-bedrock', name: 'Amazon Bedrock', group: 'cloud' },
   { id: 'azure', name: 'Azure OpenAI', group: 'cloud' },
   { id: 'google-vertex', name: 'Google Vertex AI', group: 'cloud' },
   { id: 'cloudflare-workers-ai', name: 'Cloudflare Workers AI', group: 'cloud' },
@@ -11,14 +14,21 @@ export const cloudProviders = [
 
 /** What tells one account of a cloud from another. */
 export type CloudAccount =
+  | { readonly providerId: 'amazon-bedrock'; readonly region: string }
   | { readonly providerId: 'azure'; readonly endpoint: string; readonly apiVersion: string; readonly deployments: Readonly<Record<string, string>> }
   | { readonly providerId: 'google-vertex'; readonly project: string; readonly location: string }
   | { readonly providerId: 'cloudflare-workers-ai'; readonly accountId: string }
   | { readonly providerId: 'cloudflare-ai-gateway'; readonly accountId: string; readonly gatewayId: string }
 
-/** `secret` is a key, or for Google the content of a credentials file. */
+const awsKeysSchema = z.object({ accessKeyId: z.string(), secretAccessKey: z.string(), sessionToken: z.string().optional() })
+
+/** `secret` is a key, for Google the content of a credentials file, and for Amazon the JSON text of the keys that sign. */
 export function cloudEndpoint(account: CloudAccount, secret: string): ModelEndpoint {
   switch (account.providerId) {
+    case 'amazon-bedrock': {
+      const region = encodeURIComponent(account.region)
+      return { api: 'bedrock-converse', baseUrl: `https://bedrock-runtime.${region}.amazonaws.com`, signing: { region, ...awsKeysSchema.parse(JSON.parse(secret)) } }
+    }
     case 'azure': {
       const { deployments } = account
       return {

@@ -58,5 +58,7 @@ const requests: Record<ModelEndpoint['api'], (key: string | undefined) => ListRe
   'openai-completions': bearer,
   'openai-responses': bearer,
   'anthropic-messages': (key) => ({ query: '?limit=1000', headers: { 'anthropic-version': '2023-06-01', ...(key && { 'x-api-key': key }) } }),
+  // Its lists need a signature too; nobody asks for them.
+  'bedrock-converse': bearer,
   'google-generative-ai': (key) => ({ query: '?pageSize=1000', headers: { ...(key && { 'x-goog-api-key': key }) } }),
 }

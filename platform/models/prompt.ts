@@ -3,15 +3,17 @@ import { createHash } from 'node:crypto'
 import type { LanguageModelV3Message, LanguageModelV3Prompt, LanguageModelV3ToolResultPart } from '@ai-sdk/provider'
 
 import type { ModelEndpoint } from './adapter.ts'
-import type { AssistantMessage, ImagePart, ModelMessage, TextPart, ToolMessage } from './message.ts'
+import type { AssistantMessage, ImagePart, ModelMessage, ProviderNotes, TextPart, ToolMessage } from './message.ts'
 
 /** The messages as the providers' clients take them, whichever provider wrote the replies among them. */
-export function promptOf(messages: readonly ModelMessage[], { api, baseUrl }: Pick<ModelEndpoint, 'api' | 'baseUrl'>): LanguageModelV3Prompt {
+export function promptOf(messages: readonly ModelMessage[], { api, baseUrl }: Pick<ModelEndpoint, 'api' | 'baseUrl'>, model = ''): LanguageModelV3Prompt {
   const told = api === 'openai-completions' ? withPicturesApart(withoutOldThoughts(messages)) : messages
   // Tools travel beside the messages, so one that only declares some has nothing to say here.
   const prompt = joinUsers(told.filter((message) => message.role !== 'system' || message.text).map(convert))
   acceptCallIds(prompt, new URL(baseUrl).hostname.endsWith('.mistral.ai') ? /^[a-zA-Z0-9]{9}$/ : /^[\w-]{1,64}$/)
-  if (api === 'anthropic-messages') markCachedPrefix(prompt)
+  if (api === 'anthropic-messages') markCachedPrefix(prompt, { anthropic: { cacheControl: { type: 'ephemeral' } } })
+  // Other models there refuse the mark.
+  if (api === 'bedrock-converse' && model.includes('anthropic.')) markCachedPrefix(prompt, { bedrock: { cachePoint: { type: 'default' } } })
   return prompt
 }
 
@@ -109,9 +111,9 @@ const convertResultPart = (part: TextPart | ImagePart) =>
     : ({ type: 'image-data', data: part.data, mediaType: part.mediaType } as const)
 
 /** This API keeps what it has read only up to the marked messages: the last system message and the last of all. */
-function markCachedPrefix(prompt: LanguageModelV3Prompt): void {
+function markCachedPrefix(prompt: LanguageModelV3Prompt, mark: ProviderNotes): void {
   const marked = new Set([prompt.findLast(({ role }) => role === 'system'), prompt.at(-1)])
   for (const message of marked) {
-    if (message) message.providerOptions = { anthropic: { cacheControl: { type: 'ephemeral' } } }
+    if (message) message.providerOptions = mark
   }
 }

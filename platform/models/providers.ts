@@ -1,5 +1,5 @@
 /** The protocols in which a model server is spoken to. */
-export type ModelApi = 'openai-completions' | 'openai-responses' | 'anthropic-messages' | 'google-generative-ai'
+export type ModelApi = 'openai-completions' | 'openai-responses' | 'anthropic-messages' | 'google-generative-ai' | 'bedrock-converse'
 
 /** A provider whose address and models are known without asking anybody. */
 export interface KnownProvider {

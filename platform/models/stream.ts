@@ -45,7 +45,7 @@ export async function* streamModel(request: ModelRequest): AsyncGenerator<ModelP
     signal.throwIfAborted()
     const client = await connectModel(provider, model)
     const { stream } = await client.doStream({
-      prompt: promptOf(request.messages, provider),
+      prompt: promptOf(request.messages, provider, model),
       abortSignal: signal,
       providerOptions: providerOptions(provider.api, model, request.thinking),
       ...(request.maxTokens && { maxOutputTokens: request.maxTokens }),

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useState } from 'react'
 
 import { type CloudConfig, CloudCredentialsSchema } from '#contract/providers/cloud.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
+import type { Translator } from '#contract/text/translator.ts'
 
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { runErrorText } from '../common/failureText.ts'
@@ -13,14 +14,17 @@ import { useT } from '../kit/texts.ts'
 import styles from './form.module.css'
 import { setupErrorOf } from './setupErrorOf.ts'
 
-type Field = 'endpoint' | 'apiVersion' | 'deployments' | 'project' | 'location' | 'accountId' | 'gatewayId' | 'secret'
+type Field = 'region' | 'accessKeyId' | 'sessionToken' | 'endpoint' | 'apiVersion' | 'deployments' | 'project' | 'location' | 'accountId' | 'gatewayId' | 'secret'
 
 const fields: Readonly<Record<string, readonly Field[]>> = {
+  'amazon-bedrock': ['region', 'accessKeyId', 'secret', 'sessionToken'],
   azure: ['endpoint', 'apiVersion', 'deployments', 'secret'],
   'google-vertex': ['project', 'location', 'secret'],
   'cloudflare-workers-ai': ['accountId', 'secret'],
   'cloudflare-ai-gateway': ['accountId', 'gatewayId', 'secret'],
 }
+
+const secrets: ReadonlySet<Field> = new Set(['secret', 'accessKeyId', 'sessionToken'])
 
 /** What a cloud asks of those who have an account there. Its secrets are entered anew with each change. */
 export function CloudForm({ id: providerId, configured }: { id: string; configured: boolean }) {
@@ -40,13 +44,13 @@ export function CloudForm({ id: providerId, configured }: { id: string; configur
 
   const save = async (): Promise<void> => {
     const credentials = CloudCredentialsSchema.safeParse(credentialsOf(providerId, values))
-    if (!credentials.success) throw new SetupError('auth.incomplete')
+    if (!credentials.success) throw new SetupError(providerId === 'azure' ? 'auth.incomplete.address' : 'auth.incomplete')
     const brain = requirePeer(peer)
     try {
       await brain.call('providers.setCredentials', credentials.data)
       const { ok, error } = await brain.call('providers.test', { providerId })
       task.setSuccess(ok ? t('models.works') : t('models.savedButFailed', { reason: runErrorText(error ?? 'internal', t) }))
-      setValues((typed) => ({ ...typed, secret: '' }))
+      setValues(({ secret: _, accessKeyId: _id, sessionToken: _token, ...kept }) => kept)
     } catch (error) {
       throw setupErrorOf(error)
     }
@@ -60,8 +64,7 @@ export function CloudForm({ id: providerId, configured }: { id: string; configur
       {(fields[providerId] ?? []).map((field) => {
         const isFile = field === 'secret' && providerId === 'google-vertex'
         const Input = field === 'deployments' ? TextArea : TextField
-        const key: TextKey = isFile ? 'auth.json' : `auth.${field}`
-        const note: TextKey | undefined = isFile ? 'auth.json.note' : field === 'deployments' ? 'auth.deployments.note' : configured && field === 'secret' ? 'auth.secret.note' : undefined
+        const key: TextKey = isFile ? 'auth.json' : field === 'secret' && providerId === 'amazon-bedrock' ? 'auth.secretAccessKey' : `auth.${field}`
         return (
           <Input
             key={field}
@@ -69,10 +72,10 @@ export function CloudForm({ id: providerId, configured }: { id: string; configur
             spellCheck={false}
             autoComplete="off"
             disabled={!peer || task.blocked}
-            {...(field === 'secret' && { type: 'password' })}
+            {...(secrets.has(field) && { type: 'password' })}
             value={values[field] ?? ''}
             onChange={({ target }: { target: { value: string } }) => setValues((typed) => ({ ...typed, [field]: target.value }))}
-            {...(note && { description: t(note) })}
+            {...noteOf(field, providerId, configured, t)}
           />
         )
       })}
@@ -85,10 +88,16 @@ export function CloudForm({ id: providerId, configured }: { id: string; configur
   )
 }
 
+function noteOf(field: Field, providerId: string, configured: boolean, t: Translator): { description?: string } {
+  if (field === 'secret' && providerId === 'google-vertex') return { description: t('auth.json.note') }
+  if (field === 'deployments' || field === 'sessionToken') return { description: t(`auth.${field}.note`) }
+  return configured && field === 'secret' ? { description: t('auth.secret.note') } : {}
+}
+
 function savedValues(config: CloudConfig): Partial<Record<Field, string>> {
   switch (config.providerId) {
     case 'amazon-bedrock':
-      return {}
+      return { region: config.region }
     case 'azure':
       return { ...config, deployments: Object.entries(config.deployments).map((pair) => pair.join(' = ')).join('\n') }
     default:
@@ -98,8 +107,12 @@ function savedValues(config: CloudConfig): Partial<Record<Field, string>> {
 
 /** As the brain takes it, if everything is there. */
 function credentialsOf(providerId: string, values: Partial<Record<Field, string>>): unknown {
-  const { secret = '', deployments = '', endpoint, apiVersion, project, location, accountId, gatewayId } = values
+  const { secret = '', deployments = '', endpoint, apiVersion, project, location, accountId, gatewayId, region, accessKeyId = '', sessionToken = '' } = values
   const key = secret.trim()
+  if (providerId === 'amazon-bedrock') {
+    const token = sessionToken.trim()
+    return { providerId, region: region?.trim(), auth: { kind: 'keys', accessKeyId: accessKeyId.trim(), secretAccessKey: key, ...(token && { sessionToken: token }) } }
+  }
   if (providerId === 'google-vertex') return { providerId, project, location, auth: { kind: 'serviceAccount', serviceAccountJson: key } }
   if (providerId === 'cloudflare-workers-ai') return { providerId, accountId, apiToken: key }
   if (providerId === 'cloudflare-ai-gateway') return { providerId, accountId, gatewayId, apiToken: key }

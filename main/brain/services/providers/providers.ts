@@ -74,7 +74,7 @@ export class Providers {
     const apiKey = provider.apiKey ? await this.#secrets.decrypt(provider.apiKey) : undefined
     if (provider.kind === 'builtin') {
       const { cloud } = provider.config
-      if (cloud) return apiKey && cloud.providerId !== 'amazon-bedrock' ? cloudEndpoint(cloud, apiKey) : undefined
+      if (cloud) return this.#cloudEndpoint(cloud, apiKey)
       const known = knownProvider(id)
       return known && { api: known.api, baseUrl: known.baseUrl, apiKey }
     }
@@ -83,6 +83,14 @@ export class Providers {
     const words = Object.values(headers ?? {}).flatMap((value) => value.split(' '))
     for (const word of words) if (word.length >= MIN_SECRET_LENGTH) this.#brain.redactor.add(word)
     return { api: provider.config.api, baseUrl: provider.config.baseUrl, apiKey, headers }
+  }
+
+  #cloudEndpoint(cloud: CloudConfig, secret: string | undefined): ModelEndpoint | undefined {
+    const endpoint = secret ? cloudEndpoint(cloud, secret) : undefined
+    const { secretAccessKey, sessionToken } = endpoint?.signing ?? {}
+    // They were stored together, and each is a secret by itself.
+    for (const secret of [secretAccessKey, sessionToken]) if (secret) this.#secrets.hide(secret)
+    return endpoint
   }
 
   /** A built-in provider as it would be reached with another key, or with the one in the environment. */
@@ -247,6 +255,11 @@ function authOf(provider: StoredProvider): 'apiKey' | 'cloud' | undefined {
 /** What may be shown again of a cloud's account, and what may not. */
 function splitCredentials(credentials: CloudCredentials): { config: CloudConfig; secret: string } {
   switch (credentials.providerId) {
+    case 'amazon-bedrock': {
+      const { auth: { kind: mode, ...keys }, ...config } = credentials
+      if (mode !== 'keys') break
+      return { config: { ...config, mode }, secret: JSON.stringify(keys) }
+    }
     case 'azure': {
       const { apiKey: secret, ...config } = credentials
       return { config, secret }
