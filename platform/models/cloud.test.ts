@@ -89,7 +89,8 @@ test('Amazon gets each request signed for the region of the account, and its rep
     ]))
   })
   const provider = cloudEndpoint({ providerId: 'amazon-bedrock', region: 'eu-west-1' }, JSON.stringify({ accessKeyId: 'AKID', secretAccessKey: 'hidden', sessionToken: 'token' }))
-  const pieces = await Array.fromAsync(streamModel({ provider, model: 'eu.anthropic.claude-x', messages: [userText('Hello')], thinking: 'low', signal: new AbortController().signal }))
+  const pieces: unknown[] = []
+  for await (const piece of streamModel({ provider, model: 'eu.anthropic.claude-x', messages: [userText('Hello')], thinking: 'low', signal: new AbortController().signal })) pieces.push(piece)
   expect(pieces).toMatchObject([{ type: 'text', text: 'Hi' }, { type: 'end', stopReason: 'stop', usage: { input: 5, output: 1 } }])
   expect(asked?.url).toBe('https://bedrock-runtime.eu-west-1.amazonaws.com/model/eu.anthropic.claude-x/converse-stream')
   expect(asked?.headers.get('authorization')).toMatch(/^AWS4-HMAC-SHA256 Credential=AKID\/\d{8}\/eu-west-1\/bedrock\/aws4_request, /)

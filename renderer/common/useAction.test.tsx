@@ -17,8 +17,8 @@ test('one operation runs at a time, and its failure stands until the next one', 
   expect(second).not.toHaveBeenCalled()
 
   const failures = [
-    [new RpcError(RpcErrorCodes.timeout, 'RPC timed out'), 'workspace.createUncertain'],
-    [new DOMException('Too late', 'TimeoutError'), 'workspace.createUncertain'],
+    [new RpcError(RpcErrorCodes.timeout, 'RPC timed out'), 'workspace.actionUncertain'],
+    [new DOMException('Too late', 'TimeoutError'), 'workspace.actionUncertain'],
     [new RpcError(RpcErrorCodes.internal, 'no_model'), 'errors.no_model'],
     [new Error('broken'), 'workspace.failed'],
   ] as const

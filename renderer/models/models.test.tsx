@@ -92,6 +92,8 @@ test('a service of one’s own is entered by keyboard, and a saved key stays wit
   await dialog.getByRole('button', { name: 'Ask the service' }).click()
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('The key was not accepted')
   await key.fill('right')
+  await dialog.getByLabelText('Model name').fill('unlisted')
+  await userEvent.keyboard('{Enter}')
   await dialog.getByRole('button', { name: 'Ask the service' }).click()
   await dialog.getByRole('button', { name: /^m.*8,192 context/ }).click()
   await dialog.getByLabelText('Tokens it can read').fill('16000')
@@ -99,7 +101,7 @@ test('a service of one’s own is entered by keyboard, and a saved key stays wit
   await userEvent.keyboard('{Enter}')
   await expect.element(dialog.getByRole('status')).toHaveTextContent('It works')
   expect(saved).toEqual([{
-    id: expect.stringMatching(/^custom-/), name: 'Mine', api: 'openai-completions', baseUrl: 'https://models.example.com/v1', apiKey: 'right', headers: { 'x-team': 'blue' }, models: [{ id: 'm', contextWindow: 16_000 }],
+    id: expect.stringMatching(/^custom-/), name: 'Mine', api: 'openai-completions', baseUrl: 'https://models.example.com/v1', apiKey: 'right', headers: { 'x-team': 'blue' }, models: [{ id: 'm', contextWindow: 16_000 }, { id: 'unlisted' }],
   }])
   await expect.element(key).toHaveAccessibleDescription('A key is saved. Leave this empty to keep it.')
   await dialog.getByLabelText('Address').fill('https://elsewhere.example.com/v1')

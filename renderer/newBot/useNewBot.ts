@@ -8,7 +8,7 @@ import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useSettings } from '../base/settings.ts'
 import { useWorkspace, useWorkspaceSource } from '../base/workspace.ts'
-import { actionError } from '../common/actionError.ts'
+import { creationError } from '../common/actionError.ts'
 import { modelKey } from '../common/modelKey.ts'
 import { normalizedThinking } from '../common/thinkingLevel.ts'
 import { useAction } from '../common/useAction.ts'
@@ -84,4 +84,4 @@ export function useNewBot() {
 }
 
 const problemOf = (error: unknown): TextKey =>
-  error instanceof RpcError && error.code === RpcErrorCodes.botNameTaken ? 'builtin.custom.nameTaken' : actionError(error)
+  error instanceof RpcError && error.code === RpcErrorCodes.botNameTaken ? 'builtin.custom.nameTaken' : creationError(error)

@@ -5,6 +5,7 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useWorkspaceSource } from '../base/workspace.ts'
+import { creationError } from '../common/actionError.ts'
 import type { Action } from '../common/useAction.ts'
 import { IconButton } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -23,7 +24,7 @@ export function BotMenu({ bot, action: { busy, error, run } }: { bot: Bot; actio
   const close = (): void => setOpener(undefined)
   const duplicate = async (): Promise<void> => {
     close()
-    const copy = await run((signal) => requirePeer(peer).call('bots.duplicate', { botId: bot.id }, { signal }))
+    const copy = await run((signal) => requirePeer(peer).call('bots.duplicate', { botId: bot.id }, { signal }), creationError)
     if (!copy) return
     await refresh()
     closeBotPanel()

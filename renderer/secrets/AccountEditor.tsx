@@ -44,6 +44,7 @@ export function AccountEditor({ account, close }: { account: Credential | undefi
   const kept = account && { placeholder: t('credentials.keepHint') }
   return (
     <Overlay
+      narrow
       title={account ? siteLabel(account.site) : t('credentials.add')}
       icon="user"
       tone="blue"

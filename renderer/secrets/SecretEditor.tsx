@@ -41,6 +41,7 @@ export function SecretEditor({ secret, close }: { secret: UserSecretMeta | undef
   }
   return (
     <Overlay
+      narrow
       title={secret ? secret.name : t('connectors.secrets.create')}
       icon="key"
       tone="violet"

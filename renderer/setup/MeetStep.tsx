@@ -5,8 +5,6 @@ import type { Bot } from '#contract/bots/bot.ts'
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useWorkspace } from '../base/workspace.ts'
-import { actionError } from '../common/actionError.ts'
-import { isUncertain } from '../common/isUncertain.ts'
 import { useAction } from '../common/useAction.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { Button } from '../kit/Button.tsx'
@@ -33,18 +31,15 @@ export function MeetStep({ onBack, onDone }: { onBack: () => void; onDone: () =>
   })
 
   const begin = (bot: Bot | undefined, text?: string) =>
-    run(
-      async () => {
-        if (bot && text) {
-          const clientMessageId = messageIds.get(bot.id) ?? crypto.randomUUID()
-          messageIds.set(bot.id, clientMessageId)
-          await requirePeer(peer).call('chat.send', { botId: bot.id, clientMessageId, text })
-        }
-        if (bot) navigate({ name: 'chat', botId: bot.id })
-        await onDone()
-      },
-      (failure) => (isUncertain(failure) ? 'workspace.actionUncertain' : actionError(failure)),
-    )
+    run(async () => {
+      if (bot && text) {
+        const clientMessageId = messageIds.get(bot.id) ?? crypto.randomUUID()
+        messageIds.set(bot.id, clientMessageId)
+        await requirePeer(peer).call('chat.send', { botId: bot.id, clientMessageId, text })
+      }
+      if (bot) navigate({ name: 'chat', botId: bot.id })
+      await onDone()
+    })
   return (
     <SetupStep title={t('welcome.meet.title')} subtitle={t('welcome.meet.subtitle')} onBack={onBack}>
       <ul className={styles['offers']}>

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import { type PersonalTodo, type PersonalTodoColor, PersonalTodoColors, type PersonalTodoSticker, PersonalTodoStickers } from '#contract/todos/todo.ts'
 
 import { requirePeer, useRpc } from '../base/rpc.ts'
+import { actionError, creationError } from '../common/actionError.ts'
 import { useAction } from '../common/useAction.ts'
 import { Button } from '../kit/Button.tsx'
 import { DateField } from '../kit/dates/DateField.tsx'
@@ -36,7 +37,7 @@ export function PersonalTodoEditor({ todo, initialDate = '', close, saved }: Per
   const [requestId] = useState(() => crypto.randomUUID())
   const hasInvalidEnd = end !== '' && (date === '' || end < date)
   // Whether it was saved can't be known here: sending it again might make a second one.
-  const isUncertain = error === 'workspace.createUncertain'
+  const isUncertain = error === 'workspace.createUncertain' || error === 'workspace.actionUncertain'
   const isLocked = busy || isUncertain
   const cannotSave = !peer || title.trim() === '' || hasInvalidEnd || isUncertain
 
@@ -53,7 +54,7 @@ export function PersonalTodoEditor({ todo, initialDate = '', close, saved }: Per
         : await requirePeer(peer).call('personalTodos.create', { requestId, ...fields }, options)
       await saved(stored)
       close()
-    })
+    }, todo ? actionError : creationError)
   }
   return (
     <Overlay

@@ -34,7 +34,7 @@ export function MissedRunCard({ run, settled }: MissedRunCardProps) {
   const isTooOld = errorCode === 'missed_too_old' || openedAt - Date.parse(scheduledFor) > DAY
   const isOpen = status === 'missed' || (status === 'skipped_missed' && errorCode === 'missed_too_old')
   // Nobody knows whether it was settled: a second decision might run it twice.
-  const isLocked = action.busy || !peer || action.error === 'workspace.createUncertain'
+  const isLocked = action.busy || !peer || action.error === 'workspace.actionUncertain'
 
   const settle = (choice: 'catchup' | 'skip'): void =>
     void action.run(async (signal) => {

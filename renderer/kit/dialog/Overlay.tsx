@@ -18,6 +18,8 @@ export interface OverlayProps {
   busy?: boolean
   icon?: IconName
   tone?: TileTone
+  /** As wide as a few fields need. */
+  narrow?: boolean
   /** In place of the icon. */
   titleIcon?: ReactNode
   /** What the dialog is for. The way out stands beside it, and the body scrolls above both. */
@@ -28,7 +30,7 @@ export interface OverlayProps {
   footer?: ReactNode
 }
 
-export function Overlay({ title, close, children, busy = false, icon, tone = 'neutral', titleIcon, action, problem, footer }: OverlayProps) {
+export function Overlay({ title, close, children, busy = false, icon, tone = 'neutral', narrow, titleIcon, action, problem, footer }: OverlayProps) {
   const t = useT()
   const titleId = useId()
   const { dialog, closing, close: requestClose, trapFocus } = useSettingsDialog(close)
@@ -39,6 +41,7 @@ export function Overlay({ title, close, children, busy = false, icon, tone = 'ne
       aria-labelledby={titleId}
       data-closing={closing || undefined}
       data-question={tone === 'red' || undefined}
+      data-narrow={narrow || undefined}
       className={styles['overlay']}
       style={icon && washed(tone)}
       onKeyDown={trapFocus}

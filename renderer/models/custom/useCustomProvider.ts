@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import type { CustomModelCapabilities, CustomProviderInfo } from '#contract/providers/customProvider.ts'
+import type { CustomModel, CustomModelCapabilities, CustomProviderInfo } from '#contract/providers/customProvider.ts'
 import { RpcError } from '#contract/rpc/errors.ts'
 
 import { type BrainPeer, requirePeer, useRpc } from '../../base/rpc.ts'
@@ -8,7 +8,7 @@ import { failureCode, runErrorText } from '../../common/failureText.ts'
 import { SetupError, type Task, useTask } from '../../common/useTask.ts'
 import { useT } from '../../kit/texts.ts'
 import { setupErrorOf } from '../setupErrorOf.ts'
-import { beginDraft, connectionOf, type Draft, isSameServer, modelRow, providerOf } from './draft.ts'
+import { beginDraft, connectionOf, type Draft, type DraftModel, isSameServer, modelRow, providerOf } from './draft.ts'
 
 /** Typing a name asks for nothing until it rests. */
 const SETTLE_MS = 250
@@ -65,9 +65,15 @@ export function useCustomProvider(id: string, saved: CustomProviderInfo | undefi
       ? await brain.call('customProviders.fetchSavedModels', { providerId: saved.id })
       : await brain.call('customProviders.fetchModels', connection)
     if (models.length === 0) task.setSuccess(t('models.custom.noneOffered'))
-    else change({ models: models.map((model) => draft.models.find((known) => known.id === model.id) ?? modelRow(model)) })
+    else change({ models: withOffered(draft.models, models) })
   })
   return { draft, change, saved, capabilities, task, save, fetchModels }
+}
+
+/** What the person entered stays, whether the service lists it or not. */
+function withOffered(rows: readonly DraftModel[], offered: readonly CustomModel[]): DraftModel[] {
+  const listed = offered.map((model) => rows.find(({ id }) => id.trim() === model.id) ?? modelRow(model))
+  return [...listed, ...rows.filter((row) => row.id.trim() && !listed.includes(row))]
 }
 
 /** A new key that the service refuses replaces none. Whether it lists its models doesn't matter here. */
