@@ -109,8 +109,8 @@ type CreateModel = (settings: ClientSettings, model: string) => LanguageModelV3
 const clients: Record<ModelApi, () => Promise<CreateModel>> = {
   'openai-completions': async () => {
     const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
-    return ({ apiKey, signing: _, ...settings }, model) =>
-      createOpenAICompatible({ ...settings, name: 'openaiCompatible', includeUsage: true, ...(apiKey && { apiKey }) }).chatModel(model)
+    return ({ apiKey, baseURL, headers, fetch }, model) =>
+      createOpenAICompatible({ baseURL, headers, fetch, name: 'openaiCompatible', includeUsage: true, ...(apiKey && { apiKey }) }).chatModel(model)
   },
   'openai-responses': async () => {
     const { createOpenAI } = await import('@ai-sdk/openai')

@@ -50,7 +50,7 @@ export function CloudForm({ id: providerId, configured }: { id: string; configur
       await brain.call('providers.setCredentials', credentials.data)
       const { ok, error } = await brain.call('providers.test', { providerId })
       task.setSuccess(ok ? t('models.works') : t('models.savedButFailed', { reason: runErrorText(error ?? 'internal', t) }))
-      setValues(({ secret: _, accessKeyId: _id, sessionToken: _token, ...kept }) => kept)
+      setValues((typed) => ({ ...typed, secret: '', accessKeyId: '', sessionToken: '' }))
     } catch (error) {
       throw setupErrorOf(error)
     }
