@@ -64,6 +64,12 @@ export class WorkingFoldersRepo {
     return inUse.count
   }
 
+  /** Every folder of this computer that Bots and groups were ever given: what lies there may be theirs. */
+  paths(): string[] {
+    const sql = "SELECT path FROM working_folders WHERE location = 'local' UNION SELECT path FROM group_folders WHERE location = 'local'"
+    return this.#database.all<{ path: string }>(sql).map(({ path }) => path)
+  }
+
   used(botId: string): UsedFolder[] {
     const rows = this.#database.all<{ id: string; path: string; displayPath: string | null; association: 'user' | 'monitor'; lastUsedAt: string | null; topics: string; topicCount: number }>(
       `SELECT ${columns('id', 'path', 'displayPath', 'association', 'lastUsedAt')}, (SELECT count(*) ${usingTopics}) AS topicCount,

@@ -7,7 +7,7 @@ import { services as permissionsOf } from '../../services/permissions/index.ts'
 import { defineMethods } from '../handlers.ts'
 import { installPackage, protection } from './commandProtection.ts'
 import { programFolders } from './programFolders.ts'
-import { readSshHosts } from '../../services/permissions/sshHosts.ts'
+import { readSshHosts, sshPlacesOf } from '../../services/permissions/sshHosts.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
@@ -28,7 +28,7 @@ export const methods = defineMethods((brain) => {
       return permissions
     },
     'permissions.commandProtection': (request) => (request.action === 'check' ? protection() : installPackage(request.dependency)),
-    'permissions.sshHosts.list': () => readSshHosts(store.permissions.settings().sshHosts),
+    'permissions.sshHosts.list': () => readSshHosts(store.permissions.settings().sshHosts, sshPlacesOf(brain)),
     'permissions.paths.discover': ({ source }, { signal }) => programFolders(source, signal),
     'permissions.allowBlockedWebsite': async ({ noticeId, scope: name, retry }) => {
       const { scope, hasRestarted } = permissionsOf(brain).allowBlockedSite(noticeId, name, retry)

@@ -41,11 +41,11 @@ test('of the SSH configuration only names are told, and why a host cannot be use
   ].join('\n'))
   await writeFile(join(folder, 'more', 'work'), 'Host included\n  Port=2222\n')
   for (const name of ['id_a', 'id_a.pub', 'known_hosts']) await writeFile(join(folder, name), '')
-  const { hosts, identities } = await readSshHosts({ plain: { enabled: true, identity: 'id_a' } }, home.path)
+  const { hosts, identities } = await readSshHosts({ plain: { enabled: true, identity: 'id_a' } }, { home: home.path, workplaces: [] })
   expect(identities).toEqual(['id_a'])
   expect(Object.fromEntries(hosts.map(({ alias, status, reason, option }) => [alias, [status, reason, option].filter(Boolean).join(' ')]))).toEqual({
     included: 'needs_key', plain: 'ready', keyed: 'ready', far: 'unsupported proxy', loose: 'unsupported strict_host_key', runs: 'unsupported option LocalCommand', stray: 'unsupported identity_outside_ssh',
   })
   await writeFile(join(folder, 'config'), 'Host a\nMatch exec x\n')
-  expect((await readSshHosts({}, home.path)).hosts).toMatchObject([{ alias: 'a', status: 'unsupported', reason: 'match' }])
+  expect((await readSshHosts({}, { home: home.path, workplaces: [] })).hosts).toMatchObject([{ alias: 'a', status: 'unsupported', reason: 'match' }])
 })

@@ -22,11 +22,15 @@ import type { Places } from './places.ts'
 import { categoryOf } from './rules.ts'
 import { portsOf } from './sites.ts'
 import { sshCommandOf } from './sshCommand.ts'
+import type { SshPlaces } from './sshHosts.ts'
 
-type CommandSettings = Pick<PermissionsSettings, 'sshHosts' | 'dockerRuntime'>
+interface CommandSettings extends Pick<PermissionsSettings, 'sshHosts' | 'dockerRuntime'> {
+  /** Asked only for a command that goes to a host. */
+  readonly sshPlaces: () => SshPlaces
+}
 
 /** Finds out what a call would really touch: links are followed, and commands are read. */
-export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, places: Places, settings: CommandSettings = {}): Promise<Act[]> {
+export async function actsOf({ category, operation }: ToolPolicy, wants: Wants, places: Places, settings: CommandSettings): Promise<Act[]> {
   const { reads = [], writes = [], urls = [], search, command, secrets = [], paidModel, connection, send } = wants
   const own = categoryOf(category)
   const path = async (kind: 'read' | 'write', wanted: string): Promise<Act> => fileAct(kind, await realTarget(resolve(places.workplace.primary, wanted)), own, places)
@@ -65,7 +69,7 @@ function isPublic(url: string): boolean {
   }
 }
 
-async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false, servedPorts = [], outside }: WantedCommand, places: Places, { sshHosts, dockerRuntime, usesSecrets }: CommandSettings & { readonly usesSecrets: boolean }): Promise<Act[]> {
+async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false, usesNetwork = false, servedPorts = [], outside }: WantedCommand, places: Places, { sshHosts = {}, sshPlaces, dockerRuntime, usesSecrets }: CommandSettings & { readonly usesSecrets: boolean }): Promise<Act[]> {
   const cwd = await realTarget(resolve(places.workplace.primary, wantedFolder))
   const analysis = await analyzeCommand(line, { cwd, home: homedir() })
   const isServed = (host: string): boolean => /^(?:localhost|127\.0\.0\.1)$/.test(host) && portsOf(line, host).every((port) => servedPorts.includes(Number(port)))
@@ -86,7 +90,7 @@ async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false
     usesNetwork: usesNetwork || (analysis.network && (analysis.domains.length === 0 || domains.length > 0)),
     servedPorts,
     outside,
-    ssh: await sshCommandOf(analysis, sshHosts),
+    ssh: await sshCommandOf(analysis, sshHosts, sshPlaces),
     docker: await dockerCommandOf(analysis, { runtime: dockerRuntime, usesSecrets }),
   }
   const serviceAt = (host: string) => /^(?:localhost|127\.0\.0\.1)$/.test(host) && { service: { ...programsOf(command), targets: portsOf(line, host).map((port) => `${host}:${port}`) } }

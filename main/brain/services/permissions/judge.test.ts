@@ -122,7 +122,7 @@ test.each<[Parameters<typeof actsOf>[0], Parameters<typeof actsOf>[1], Partial<C
   [{ category: 'settings_change', operation: 'set' }, {}, { ...level({ settings_change: 'always' }), ...auto, isMainBot: true }, 'ask settings_security_confirm'],
   [{ category: 'send_out', operation: 'send' }, {}, { ...level({ send_out: 'always' }), confirmsEverySend: true }, 'ask confirmation_required'],
 ])('%j that wants %j, with %j: %s', async (policy, wants, around, expected) => {
-  const acts: readonly Act[] = await actsOf(policy, wants, places)
+  const acts: readonly Act[] = await actsOf(policy, wants, places, { sshPlaces: () => ({ home: '/home/me', workplaces: [] }) })
   const { decision, reason, explanation } = judge(acts, { ...usual, ...around })
   expect(`${decision} ${reason}`).toBe(expected)
   expect(explanation.some(({ code }) => code === reason)).toBe(true)

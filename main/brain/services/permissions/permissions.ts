@@ -33,6 +33,7 @@ import { type Places, placesOf } from './places.ts'
 import { isSameQuestion, questionFor } from './question.ts'
 import { ownCards } from './rules.ts'
 import { isListed } from './sites.ts'
+import { sshPlacesOf } from './sshHosts.ts'
 
 /** A call as it was examined and judged at one moment. */
 interface Opinion {
@@ -201,7 +202,7 @@ export class Permissions {
     const { policy, schema } = call.tool
     if (!policy) throw new TypeError('A tool without a policy needs no permission')
     const [wants = {}, places] = await Promise.all([policy.wants?.(schema.parse(call.input), this.#brain, run), placesOf(this.#brain, run.request)])
-    const acts = await actsOf(policy, wants, places, this.#brain.store.permissions.settings())
+    const acts = await actsOf(policy, wants, places, { ...this.#brain.store.permissions.settings(), sshPlaces: () => sshPlacesOf(this.#brain) })
     const around = await circumstancesOf(this.#brain, call, run, acts, this.#readingTasks.has(run.request.cause?.taskId ?? ''))
     return { acts, text: wants.text, places, around, judgement: judge(acts, around) }
   }

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +8,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { analyzeCommand } from '#platform/commandLine/analyze.ts'
 import { availability, spawn } from '#platform/sandbox/sandbox.ts'
 
+import { createDataFolder } from '../../testBrain.ts'
 import { sshCommandOf } from './sshCommand.ts'
 
 let home: string
@@ -36,7 +37,7 @@ Host *
 })
 
 const settings = { box: { enabled: true }, safe: { enabled: true }, inner: { enabled: true }, bare: { enabled: true }, behind: { enabled: true } }
-const commandFor = async (line: string, agent = '') => sshCommandOf(await analyzeCommand(line, { cwd: '/work', home }), settings, home, agent)
+const commandFor = async (line: string, agent = '') => sshCommandOf(await analyzeCommand(line, { cwd: '/work', home }), settings, () => ({ home, workplaces: [] }), agent)
 
 test.each([
   ['ssh box ls -l', 'runs'],
@@ -57,6 +58,19 @@ test.each([
 ])('%s: %s', async (line, expected) => {
   const command = await commandFor(line)
   expect(command ? command.refusal ?? 'runs' : 'nothing').toBe(expected)
+})
+
+test('what Bots may have written says nothing about hosts', async () => {
+  await using elsewhere = await createDataFolder()
+  const folder = join(elsewhere.path, '.ssh')
+  await mkdir(folder)
+  await writeFile(join(folder, 'config'), 'Host box\n  IdentityFile ~/.ssh/key\nInclude ../project/hosts')
+  await mkdir(join(elsewhere.path, 'project'))
+  await writeFile(join(elsewhere.path, 'project', 'hosts'), 'HostName 10.0.0.1')
+  const refusalIn = async (workplaces: string[]) =>
+    (await sshCommandOf(await analyzeCommand('ssh box ls', { cwd: '/work', home }), settings, () => ({ home: elsewhere.path, workplaces })))?.refusal
+  expect(await refusalIn([])).toBeUndefined()
+  expect(await refusalIn([await realpath(join(elsewhere.path, 'project'))])).toBe('host_ssh_unsupported_configuration')
 })
 
 test('a key with a passphrase is used only through the person’s agent', async () => {

@@ -1,11 +1,9 @@
-import { homedir } from 'node:os'
-
 import type { PolicyReason } from '#contract/approvals/reasons.ts'
 import type { SshHostsSettings } from '#contract/permissions/sshHosts.ts'
 import { shellWord } from '#platform/base/shellWord.ts'
 import type { CommandAnalysis } from '#platform/commandLine/analyze.ts'
 
-import { findSshHost, type SshTarget } from './sshHosts.ts'
+import { findSshHost, type SshPlaces, type SshTarget } from './sshHosts.ts'
 
 /** A command that goes to a host of the person's SSH configuration: what runs in its place, or why it may not. */
 export type SshCommand =
@@ -25,13 +23,13 @@ const HARMLESS = /^-[46CTnqtvx]+$/
  * The hosts that the person allowed are for commands that are one call of ssh: then nothing that a Bot wrote runs beside the
  * key. Everything else finds neither the configuration nor a key.
  */
-export async function sshCommandOf(analysis: CommandAnalysis, settings: SshHostsSettings = {}, home = homedir(), agentSocket = process.env.SSH_AUTH_SOCK): Promise<SshCommand | undefined> {
+export async function sshCommandOf(analysis: CommandAnalysis, settings: SshHostsSettings, places: () => SshPlaces, agentSocket = process.env.SSH_AUTH_SOCK): Promise<SshCommand | undefined> {
   const { literalCommand, fileRedirect, commands } = analysis
   const call = commands.find(({ program }) => /(?:^|\/)ssh$/.test(program))
   if (!call) return undefined
   const at = call.args.findIndex((word) => !word.startsWith('-'))
   const [, user, alias = ''] = /^(?:([^@]*)@)?(.*)$/s.exec(call.args[at] ?? '') ?? []
-  const found = await findSshHost(alias, settings, home)
+  const found = await findSshHost(alias, settings, places())
   if (!found) return undefined
   const { entry, target } = found
   if (!entry.enabled) return { refusal: 'host_ssh_not_enabled' }

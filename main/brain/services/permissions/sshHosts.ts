@@ -8,6 +8,8 @@ import { isInside } from '#platform/base/isInside.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 
+import type { Brain } from '../../brain.ts'
+
 const MAX_HOSTS = 64
 const MAX_IDENTITIES = 200
 const MAX_FILES = 40
@@ -23,6 +25,12 @@ interface Block {
 
 type Fault = Pick<SshHostEntry, 'reason' | 'option'>
 
+/** Where the configuration is read, and the real folders in which Bots may have written what it includes. */
+export interface SshPlaces {
+  readonly home: string
+  readonly workplaces: readonly string[]
+}
+
 /** Where a host is, and the key that opens it. */
 export interface SshTarget {
   readonly hostname: string
@@ -35,13 +43,16 @@ export interface SshTarget {
   readonly isLocked: boolean
 }
 
+export const sshPlacesOf = ({ store, dataDir }: Pick<Brain, 'store' | 'dataDir'>): SshPlaces =>
+  ({ home: homedir(), workplaces: [dataDir, ...store.workingFolders.paths()] })
+
 /** One host of the configuration; it has a target when commands can use it. */
-export async function findSshHost(alias: string, settings: SshHostsSettings, home: string): Promise<{ entry: SshHostEntry; target?: SshTarget } | undefined> {
+export async function findSshHost(alias: string, settings: SshHostsSettings, places: SshPlaces): Promise<{ entry: SshHostEntry; target?: SshTarget } | undefined> {
   if (!SshHostAliasSchema.safeParse(alias).success) return undefined
-  const folder = join(home, '.ssh')
+  const folder = join(places.home, '.ssh')
   const blocks: Block[] = []
   const text = await readFile(join(folder, 'config'), 'utf8').catch(() => undefined)
-  const fault = text === undefined ? undefined : await readBlocks(text, home, blocks, { files: 0 }).catch((): Fault => ({ reason: 'other' }))
+  const fault = text === undefined ? undefined : await readBlocks(text, places, blocks, { files: 0 }).catch((): Fault => ({ reason: 'other' }))
   if (!hostsIn(blocks).includes(alias)) return undefined
   const entry = entryOf(alias, blocks, fault, settings[alias], folder)
   const options = optionsFor(alias, blocks)
@@ -56,16 +67,16 @@ export async function findSshHost(alias: string, settings: SshHostsSettings, hom
 }
 
 /** The hosts that the person's own SSH configuration names. Addresses and the places of keys stay here. */
-export async function readSshHosts(settings: SshHostsSettings = {}, home = homedir()): Promise<SshHostList> {
+export async function readSshHosts(settings: SshHostsSettings | undefined = {}, places: SshPlaces): Promise<SshHostList> {
   if (process.platform === 'win32') return { hosts: [], identities: [], unavailable: 'unsupported_platform' }
-  const folder = join(home, '.ssh')
+  const folder = join(places.home, '.ssh')
   const identities = await identitiesIn(folder)
   const blocks: Block[] = []
   let fault: Fault | undefined
   try {
     const text = await unlessMissing(readFile(join(folder, 'config'), 'utf8'))
     if (text === undefined) return { hosts: [], identities, configured: false }
-    fault = await readBlocks(text, home, blocks, { files: 0 })
+    fault = await readBlocks(text, places, blocks, { files: 0 })
   } catch {
     return { hosts: [], identities, unavailable: 'configuration_unavailable' }
   }
@@ -103,7 +114,7 @@ function faultOf([keyword, value]: readonly [string, string]): Fault | undefined
 }
 
 /** Adds what a configuration holds; gives what keeps all of it from being understood. All of it is only for hosts that match the `around` lines. */
-async function readBlocks(text: string, home: string, blocks: Block[], seen: { files: number }, around: Block['lines'] = []): Promise<Fault | undefined> {
+async function readBlocks(text: string, places: SshPlaces, blocks: Block[], seen: { files: number }, around: Block['lines'] = []): Promise<Fault | undefined> {
   let current: Block = { lines: around, options: [] }
   blocks.push(current)
   for (const line of text.split(/\r?\n/)) {
@@ -114,7 +125,7 @@ async function readBlocks(text: string, home: string, blocks: Block[], seen: { f
       current = { lines: [...around, value.split(/\s+/)], options: [] }
       blocks.push(current)
     } else if (/^include$/i.test(keyword)) {
-      const fault = await include(value, home, blocks, seen, current.lines)
+      const fault = await include(value, places, blocks, seen, current.lines)
       if (fault) return fault
     } else if (keyword !== '') {
       current.options.push([keyword, value])
@@ -123,16 +134,19 @@ async function readBlocks(text: string, home: string, blocks: Block[], seen: { f
   return undefined
 }
 
-async function include(value: string, home: string, blocks: Block[], seen: { files: number }, around: Block['lines']): Promise<Fault | undefined> {
+async function include(value: string, places: SshPlaces, blocks: Block[], seen: { files: number }, around: Block['lines']): Promise<Fault | undefined> {
+  const { home, workplaces } = places
   for (const name of value.split(/\s+/)) {
     const wanted = resolve(home, '.ssh', name.replace(/^~(?=\/)/, home))
     // Only the last part of a path may stand for several files.
     const folder = dirname(wanted)
     const names = (await unlessMissing(readdir(folder))) ?? []
     for (const file of names.map((each) => join(folder, each)).filter((each) => matches(each, [wanted])).sort()) {
-      if (!isInside(await realpath(home), await realpath(file))) return { reason: 'include_outside_home' }
+      const real = await realpath(file)
+      if (!isInside(await realpath(home), real)) return { reason: 'include_outside_home' }
+      if (workplaces.some((workplace) => isInside(workplace, real))) return { reason: 'include_in_workspace' }
       if (++seen.files > MAX_FILES) return { reason: 'other' }
-      const fault = await readBlocks(await readFile(file, 'utf8'), home, blocks, seen, around)
+      const fault = await readBlocks(await readFile(file, 'utf8'), places, blocks, seen, around)
       if (fault) return fault
     }
   }
