@@ -30,6 +30,7 @@ import { GroupFoldersRepo } from './groups/groupFoldersRepo.ts'
 import { GroupHandoffsRepo } from './groups/groupHandoffsRepo.ts'
 import { GroupMemberWorkspacesRepo } from './groups/groupMemberWorkspacesRepo.ts'
 import { GroupsRepo } from './groups/groupsRepo.ts'
+import { GroupTopicsRepo } from './groups/groupTopicsRepo.ts'
 import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
 import { ImageArtifactsRepo } from './images/imageArtifactsRepo.ts'
 import { InboxRepo } from './inbox/inboxRepo.ts'
@@ -121,6 +122,7 @@ export class Store {
   readonly groups = new GroupsRepo(this)
   readonly groupFolders = new GroupFoldersRepo(this)
   readonly groupMemberWorkspaces = new GroupMemberWorkspacesRepo(this)
+  readonly groupTopics = new GroupTopicsRepo(this)
   readonly groupTasks = new GroupTasksRepo(this)
   readonly groupHandoffs = new GroupHandoffsRepo(this)
   readonly groupCycles = new GroupCyclesRepo(this)

@@ -62,16 +62,19 @@ export class GroupFoldersRepo {
       groupId,
       maxFolders,
     )
-    return rows.map(({ id, path, location, displayPath }) =>
-      defined({
-        id,
-        path,
-        location: location === here ? undefined : location,
-        role: id === primaryFolderId ? 'primary' : 'readonly',
-        name: folderName(path, location),
-        displayPath: displayPath ?? path,
-      }),
-    )
+    return rows.map((row) => this.shown(row, primaryFolderId))
+  }
+
+  /** A stored folder as pages know it. */
+  shown({ id, path, location, displayPath }: FolderRow, primaryFolderId: string | null): GroupFolder {
+    return defined({
+      id,
+      path,
+      location: location === here ? undefined : location,
+      role: id === primaryFolderId ? 'primary' : 'readonly',
+      name: folderName(path, location),
+      displayPath: displayPath ?? path,
+    })
   }
 
   /**

@@ -24,7 +24,8 @@ export const approvalInboxSource = {
 
 /** Written as in its index, which serves no other condition. */
 const questions = `FROM messages JOIN conversations AS topic ON topic.id = conversation_id AND topic.archived_at IS NULL
-  WHERE json_extract(usage, '$.executionPause') IS NOT NULL AND json_extract(usage, '$.executionPause.answer') IS NULL AND status = 'done'`
+  WHERE json_extract(usage, '$.executionPause') IS NOT NULL AND json_extract(usage, '$.executionPause.answer') IS NULL AND status = 'done'
+    AND json_extract(usage, '$.executionPause.sourceMessageId') IS NULL`
 
 /** What Bots want to know before they go on. */
 export const questionInboxSource = {

@@ -180,6 +180,15 @@ export class TaskResultsRepo {
     messages.record(targetId, { executionPause: { ...pause, sourceMessageId: source.id } })
   }
 
+  /** The messages that show a question of a thread in the topic above it, and wait for the answer with it. */
+  questionCopies(sourceId: string): string[] {
+    return this.#database.all<{ id: string }>(
+      `SELECT id FROM messages WHERE json_extract(usage, '$.executionPause') IS NOT NULL AND json_extract(usage, '$.executionPause.answer') IS NULL
+        AND json_extract(usage, '$.executionPause.sourceMessageId') = ?`,
+      sourceId,
+    ).map(({ id }) => id)
+  }
+
   get #database() {
     return this.#store.database
   }

@@ -88,9 +88,13 @@ class Chat {
     return this.#preparing.has(requestId)
   }
 
+  /** A member of a group is also reached while it works in another conversation of that group. */
   #runFor({ runId, botId, topicId }: ChatAppend): Run {
+    const { topics } = this.#brain.store
     const run = runsOf(this.#brain).find(runId)
-    if (!run || run.hasEnded || run.botId !== botId || run.topicId !== topicId) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
+    const groupId = topics.get(topicId)?.groupId
+    const isHere = run?.topicId === topicId || (groupId && run && topics.get(run.topicId)?.groupId === groupId)
+    if (!run || run.hasEnded || run.botId !== botId || !isHere) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
     run.requireRoom()
     return run
   }

@@ -113,7 +113,12 @@ class ChatOutlet implements Outlet {
   }
 
   show(message: Message): void {
-    this.#brain.emit('chat.message', { ...this.#route, messageId: message.id, message })
+    const { conversationId, threadId, ...route } = this.#route
+    // An addition may stand in the topic above the thread in which it is read.
+    const isHere = message.conversationId === conversationId
+    this.#brain.emit('chat.message', {
+      ...route, conversationId: message.conversationId, ...(isHere && threadId !== undefined && { threadId }), messageId: message.id, message,
+    })
   }
 
   /** What was said so far answered what came before, so a new reply begins below the message. */

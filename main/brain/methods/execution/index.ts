@@ -13,7 +13,14 @@ export const methods = defineMethods((brain) => {
     return { botId, conversationId }
   }
   return {
-    'execution.get': (scope) => store.executionSettings.get(scope),
+    'execution.get': (scope) => {
+      const own = store.executionSettings.get(scope)
+      // A group has one setting for all its topics and members.
+      const groupId = store.topics.get(scope.conversationId)?.groupId
+      if (!groupId) return own
+      const { mode, limits, version, updatedAt } = store.groupExecution.get(groupId)
+      return { ...own, mode, limits, version, updatedAt }
+    },
     'execution.set': ({ expectedVersion, mode, limits, ...scope }) => {
       const settings = store.executionSettings.set(known(scope), expectedVersion, { mode, ...(limits && { limits }) })
       if (!settings) throw new RpcError(RpcErrorCodes.busy, 'execution_changed')

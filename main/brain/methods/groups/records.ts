@@ -4,6 +4,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { announceGroup, type GroupChange } from '../../services/groups/announceGroup.ts'
 import { services as groupsOf } from '../../services/groups/index.ts'
+import { services as permissionsOf } from '../../services/permissions/index.ts'
 import { defineMethods } from '../handlers.ts'
 
 const ok = { ok: true } as const
@@ -22,8 +23,9 @@ export const methods = defineMethods((brain) => {
     return group
   }
   /** Nobody would see what its members still do. */
+  const runsOfGroup = (groupId: string) => runs.active.filter((run) => brain.store.runs.get(run.id)?.groupId === groupId)
   const stopRuns = (groupId: string): void => {
-    for (const run of runs.active) if (brain.store.runs.get(run.id)?.groupId === groupId) run.stop()
+    for (const run of runsOfGroup(groupId)) run.stop({ forNow: true })
   }
   return {
     'groups.create': (group) => changed(groups.create(group), 'created'),
@@ -38,12 +40,18 @@ export const methods = defineMethods((brain) => {
     'groups.list': (page) => groups.list(page),
     'groups.get': ({ groupId }) => known(groupId),
     'groups.archive': ({ groupId }) => {
-      stopRuns(known(groupId).id)
-      return changed(groups.setArchived(groupId, true))
+      const group = changed(groups.setArchived(known(groupId).id, true))
+      stopRuns(groupId)
+      return group
     },
     'groups.restore': ({ groupId }) => changed(groups.setArchived(known(groupId).id, false)),
-    'groups.delete': ({ groupId }) => {
-      if (runs.active.some((run) => brain.store.runs.get(run.id)?.groupId === groupId)) throw new RpcError(RpcErrorCodes.busy, 'group_busy')
+    'groups.delete': async ({ groupId }) => {
+      // What a member did there would be gone, and nobody has taken it over yet.
+      const isUnmerged = brain.store.groupMemberWorkspaces.list(known(groupId).id).some(({ state }) => !['integrated', 'removed'].includes(state))
+      if (isUnmerged) throw new RpcError(RpcErrorCodes.busy, 'worktree_unmerged')
+      stopRuns(groupId)
+      permissionsOf(brain).withdraw(groupId)
+      await Promise.all(runsOfGroup(groupId).map(({ ended }) => ended))
       const { sessionFiles } = groups.remove(known(groupId).id)
       runs.forgetSessions(sessionFiles)
       announceGroup(brain, groupId, 'deleted')

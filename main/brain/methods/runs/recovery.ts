@@ -14,7 +14,13 @@ export const methods = defineMethods((brain) => {
     'runs.retry': async (request) => {
       const { source, botId, conversationId, failedRunId: runId } = request
       if (source === 'dm') return { runId: recovery.retry({ botId, conversationId, runId }, request) }
-      if (source === 'group') throw new RpcError(RpcErrorCodes.unsupported, 'group_retry_unavailable')
+      if (source === 'group') {
+        if (store.runs.get(runId)?.taskId !== request.taskId) throw new RpcError(RpcErrorCodes.busy, 'task_changed')
+        const started = recovery.retry({ botId, conversationId, runId }, request)
+        // The coordinator heard of the failure, and is to hear how it ends now.
+        store.groupAssignments.reopen(request.taskId)
+        return { runId: started, threadId: conversationId }
+      }
       const task = store.childTasks.get(request.taskId)?.summary
       if (task?.botId !== botId || task.runId !== runId) throw new RpcError(RpcErrorCodes.busy, 'task_changed')
       return { runId: (await subtasks.resume(task.id, request)).id }

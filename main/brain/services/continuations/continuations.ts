@@ -120,6 +120,8 @@ export class Continuations {
 
   #goOn(topicId: string): void {
     if (this.#brain.stopping.aborted) return
+    const groupId = this.#brain.store.topics.get(topicId)?.groupId
+    if (groupId && this.#brain.store.groups.get(groupId)?.paused) return this.#leaveToPerson(topicId)
     for (const [rootRunId, intents] of this.#chains(topicId)) {
       const { store } = this.#brain
       // Others of the same work still go on, and all results together are worth more.
@@ -153,7 +155,7 @@ export class Continuations {
     const bot = first && store.bots.get(first.botId)
     const topic = first && store.topics.get(first.conversationId)
     const tasks = this.#tasksOf(intents)
-    if (!first || !bot || bot.archivedAt || topic?.kind !== 'dm' || topic.archivedAt || tasks.length === 0) return undefined
+    if (!first || !bot || bot.archivedAt || !topic || topic.archivedAt || tasks.length === 0) return undefined
     try {
       return store.database.transaction(() => {
         const run = startReply(this.#brain, {

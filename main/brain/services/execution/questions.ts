@@ -21,7 +21,7 @@ export class Questions {
     const { botId, conversationId } = message
     const bot = store.bots.get(botId)
     const topic = store.topics.get(conversationId)
-    if (!bot || bot.archivedAt || topic?.kind !== 'dm' || topic.archivedAt) refuse('question_unavailable')
+    if (!bot || bot.archivedAt || !topic || topic.archivedAt) refuse('question_unavailable')
     const chosen = answerOf(pause, reply)
     this.#close(message, pause, chosen, () => {
       const usage = { inputOrigin: 'user', questionAnswerText: chosen.text }
@@ -38,20 +38,31 @@ export class Questions {
   #waiting(messageId: string): { message: Message & { botId: string }; pause: UserQuestionPause } {
     const message = this.#brain.store.messages.get(messageId)
     const pause = message && userQuestionPause(message)
+    // A question of a task's thread is shown in the topic above it, too.
+    if (pause?.sourceMessageId !== undefined) return this.#waiting(pause.sourceMessageId)
     if (!message?.botId || !pause || message.status !== 'done') refuse('question_unavailable')
     if (pause.answer) refuse('question_already_answered')
     return { message: { ...message, botId: message.botId }, pause }
   }
 
-  #close({ id, botId, conversationId, runId }: Message & { botId: string }, pause: UserQuestionPause, answer: Answer, then = (): void => {}): void {
+  #close({ id, botId }: Message & { botId: string }, pause: UserQuestionPause, answer: Answer, then = (): void => {}): void {
     const { store } = this.#brain
-    const closed = { ...pause, answer: { ...answer, answeredAt: new Date().toISOString() } }
-    const message = store.database.transaction(() => {
+    const closed = { ...answer, answeredAt: new Date().toISOString() }
+    const messages = store.database.transaction(() => {
       then()
-      return store.messages.record(id, { executionPause: closed })
+      const shown = [store.messages.record(id, { executionPause: { ...pause, answer: closed } })]
+      for (const copy of store.taskResults.questionCopies(id)) {
+        shown.push(store.messages.record(copy, { executionPause: { ...pause, sourceMessageId: id, answer: closed } }))
+      }
+      return shown.flatMap((message) => message ?? [])
     })
-    if (message) this.#brain.emit('chat.message', { botId, conversationId, runId, messageId: id, message })
-    this.#brain.emit('execution.question.answered', { botId, conversationIds: [conversationId] })
+    for (const message of messages) {
+      const { conversationId, runId } = message
+      const { groupId, kind } = store.topics.get(conversationId) ?? {}
+      const route = groupId ? { groupId, ...(kind === 'thread' && { threadId: conversationId }) } : {}
+      this.#brain.emit('chat.message', { botId, conversationId, ...route, runId, messageId: message.id, message })
+    }
+    this.#brain.emit('execution.question.answered', { botId, conversationIds: messages.map(({ conversationId }) => conversationId) })
   }
 }
 

@@ -99,7 +99,7 @@ export class Recovery {
     const { id, conversationId: topicId, userMessageId } = ended
     const bot = store.bots.get(ended.botId)
     const topic = store.topics.get(topicId)
-    if (!bot || bot.archivedAt || topic?.kind !== 'dm' || topic.archivedAt) refuse('topic_unavailable')
+    if (!bot || bot.archivedAt || !topic || topic.archivedAt) refuse('topic_unavailable')
     const uncertain = store.toolJournal.uncertain(id, MAX_UNCERTAIN).map(({ tool }) => tool)
     return store.database.transaction(() => {
       const run = startReply(this.#brain, {
@@ -114,7 +114,7 @@ export class Recovery {
 }
 
 /** All others are begun again by whoever began them. */
-const isResumable = ({ kind, groupId }: RunRecord): boolean => kind === 'chat' && groupId === null
+const isResumable = ({ kind }: RunRecord): boolean => kind === 'chat'
 
 const hasFailed = ({ status, stopReason }: RunRecord): boolean => status !== 'done' || stopReason === 'length'
 

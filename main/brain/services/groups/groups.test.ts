@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { Group } from '#contract/groups/group.ts'
 
-import { texts, type ChatRequest, type Reply } from '../../../../test/modelServer.ts'
+import { lastText, texts, type ChatRequest, type Reply } from '../../../../test/modelServer.ts'
 import { type Brain, defineService } from '../../brain.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
+import { startTestBrain } from '../../testBrain.ts'
 import { services as groupsOf } from './index.ts'
 
 let bot: TestBot
@@ -78,4 +79,85 @@ test('the coordinator gives work to members, one asks another, and the results c
   expect(task).toMatchObject({ title: 'Tide', status: 'done', assigneeBotId: members.ada, source: { kind: 'coordinator', available: true } })
   expect(await said(task?.threadConversationId)).toEqual([['ada', 'Done.'], ['bob', 'noon']])
   expect(await client.call('groups.state', { groupId: group.id })).toMatchObject({ rounds: 1, handoffs: 2, limited: false })
+})
+
+const assign = (member: string, title: string): Reply => [{ tool: 'assign_task', input: { member, title, instructions: title } }]
+const question = {
+  prompt: 'Which port?', recommendedId: 'a',
+  options: [{ id: 'a', label: 'Kiel', description: 'North' }, { id: 'b', label: 'Nice', description: 'South' }],
+}
+/** The next reply of a member that ends. */
+const done = (botId: string) => bot.brain.next('chat.done', (event) => event.botId === botId)
+
+test('a member asks the person, who answers where they talk with the group', async () => {
+  const { client } = bot.brain
+  script({
+    Vesk: [assign('Ada', 'Tide'), ['Ada is on it'], ['All done']],
+    Ada: [[{ tool: 'ask_user', input: question }], (request) => [`Noon in ${/Kiel|Nice/.exec(lastText(request))?.[0]}`]],
+  })
+  const asked = done(members.ada)
+  await send('When is high tide?')
+  await asked
+  const shown = async () => (await history()).find(({ botId }) => botId === members.ada)
+  await expect.poll(shown).toBeDefined()
+  const copy = await shown()
+  expect(copy?.usage).toMatchObject({ executionPause: { question } })
+  expect((await client.call('inbox.list', {})).map(({ kind }) => kind)).toEqual(['user_question'])
+  const told = bot.brain.next('chat.done', ({ botId, threadId }) => botId === members.vesk && threadId === undefined)
+  await client.call('execution.question.answer', { messageId: copy?.id ?? '', reply: { optionId: 'a' } })
+  await told
+  expect((await said()).slice(-2)).toEqual([['ada', 'Noon in Kiel'], ['vesk', 'All done']])
+  expect(await client.call('inbox.list', {})).toEqual([])
+})
+
+test('what the Bots do by themselves stops with a pause and at the limit of rounds, and goes on when the person says so', async () => {
+  const { client } = bot.brain
+  const held = Promise.withResolvers<void>()
+  script({
+    Vesk: [assign('Ada', 'One'), ['Wait'], assign('Ada', 'Two'), ['Wait'], ['Finished']],
+    Ada: [(async function* () { yield 'Hm'; await held.promise; yield '' })(), ['One is done'], ['Two is done']],
+  })
+  await client.call('groups.update', { groupId: group.id, autoRoundLimit: 1 })
+  const begun = bot.brain.next('chat.delta', ({ botId }) => botId === members.ada)
+  await send('Count')
+  await begun
+  const stopped = done(members.ada)
+  await client.call('groups.update', { groupId: group.id, paused: true })
+  expect(await stopped).toMatchObject({ stopReason: 'aborted' })
+  held.resolve()
+  expect(await client.call('groups.tasks', { groupId: group.id })).toMatchObject([{ status: 'open', activity: { state: 'paused' } }])
+
+  const limited = bot.brain.next('group.paused')
+  await client.call('groups.update', { groupId: group.id, paused: false })
+  expect(await limited).toEqual({ groupId: group.id, reason: 'limit', rounds: 1, limit: 1 })
+  const { roundLimitId = '' } = await client.call('groups.state', { groupId: group.id })
+  await expect(client.call('groups.rounds.continue', { groupId: group.id, roundLimitId, expectedLimit: 2 })).rejects.toThrow('group_rounds_stale')
+  const finished = done(members.vesk)
+  await client.call('groups.rounds.continue', { groupId: group.id, roundLimitId, expectedLimit: 1, autoRoundLimit: 2 })
+  await finished
+  expect((await said()).map(([, text]) => text)).toEqual(['Count', 'Wait', 'One is done', 'Wait', 'Two is done', 'Finished'])
+})
+
+test('work that the program\'s end cut off waits for the person after the next start, and then goes on', async () => {
+  const held = Promise.withResolvers<void>()
+  script({
+    Vesk: [assign('Ada', 'Tide'), ['Wait'], ['Finished']],
+    Ada: [(async function* () { yield 'Hm'; await held.promise })(), ['Noon']],
+  })
+  const begun = bot.brain.next('chat.delta', ({ botId }) => botId === members.ada)
+  await send('When is high tide?')
+  await begun
+  await bot.brain.stop()
+  held.resolve()
+  const again = await startTestBrain(bot.dataDir)
+  try {
+    await expect.poll(() => again.client.call('groups.get', { groupId: group.id })).toMatchObject({ paused: true })
+    const finished = again.next('chat.done', ({ botId, threadId }) => botId === members.vesk && threadId === undefined)
+    await again.client.call('groups.update', { groupId: group.id, paused: false })
+    await finished
+    const texts = (await again.client.call('chat.history', { groupId: group.id })).map(({ content }) => content)
+    expect(texts).toEqual(['When is high tide?', 'Wait', 'Noon', 'Finished'])
+  } finally {
+    await again.stop()
+  }
 })

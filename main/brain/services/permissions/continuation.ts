@@ -18,7 +18,7 @@ export function continuationOf(
   const ended = store.runs.get(runId)
   const bot = store.bots.get(botId)
   const topic = conversationId ? store.topics.get(conversationId) : undefined
-  if (ended?.kind !== 'chat' || !bot || bot.archivedAt || topic?.kind !== 'dm' || topic.archivedAt) return undefined
+  if (ended?.kind !== 'chat' || !bot || bot.archivedAt || !topic || topic.archivedAt) return undefined
   const { userMessageId, taskId, cycleId } = ended
   return {
     kind: 'chat',

@@ -92,6 +92,17 @@ export class Permissions {
     return { superseded }
   }
 
+  /** Closes all cards of a group that is about to go. */
+  withdraw(groupId: string): void {
+    const { approvals, topics } = this.#brain.store
+    for (let cards = approvals.pending({ limit: 200 }), last: string | undefined; cards.length > 0; cards = approvals.pending({ limit: 200, before: last })) {
+      last = cards.at(-1)?.id
+      for (const { id, conversationId } of cards) {
+        if (conversationId && topics.get(conversationId)?.groupId === groupId) this.#cards.end(id, { status: 'cancelled', actor: 'user' })
+      }
+    }
+  }
+
   /** Changes levels and sites, which also decides about what waits. */
   set(change: PermissionsSet): void {
     const { store } = this.#brain

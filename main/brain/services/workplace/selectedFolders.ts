@@ -30,8 +30,8 @@ export function selectedFolders({ store, dataDir }: Pick<Brain, 'store' | 'dataD
 }
 
 /** What a group works in: its main folder, or else where it was told to work, or a folder of its own. All others are read only. */
-export function groupFolders({ store, dataDir }: Pick<Brain, 'store' | 'dataDir'>, group: Group): SelectedFolder[] {
-  const { id: groupId, folders = [], primaryFolderId = null, workplace } = group
+export function groupFolders({ store, dataDir }: Pick<Brain, 'store' | 'dataDir'>, { id: groupId, workplace, conversationId }: Group, topicId = conversationId): SelectedFolder[] {
+  const { folders, primaryFolderId } = store.groupTopics.folders(groupId, topicId)
   const shared = folders.filter(({ location }) => location === undefined)
   const main = shared.find(({ id }) => id === primaryFolderId)
   // One on another device can't be written to from here.
@@ -47,7 +47,7 @@ export function groupFolders({ store, dataDir }: Pick<Brain, 'store' | 'dataDir'
 export function topicFolders(brain: Pick<Brain, 'store' | 'dataDir'>, botId: string, topicId: string): SelectedFolder[] {
   const groupId = brain.store.topics.get(topicId)?.groupId
   const group = groupId ? brain.store.groups.get(groupId) : undefined
-  const folders = group ? groupFolders(brain, group) : selectedFolders(brain, botId, brain.store.topicFolders.selection(topicId))
+  const folders = group ? groupFolders(brain, group, topicId) : selectedFolders(brain, botId, brain.store.topicFolders.selection(topicId))
   const copy = brain.store.managedWorktrees.bound(topicId)
   return copy ? folders.map((folder) => (folder.path === copy.sourcePath ? { ...folder, path: copy.path } : folder)) : folders
 }

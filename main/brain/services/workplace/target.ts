@@ -18,7 +18,7 @@ export interface TargetRoot extends SelectedFolder {
 
 /** The folders on this computer that a conversation works in, the main one first. */
 export async function targetRoots(brain: Brain, target: Pick<ChangesTarget, 'conversationKey' | 'topicId'>): Promise<TargetRoot[]> {
-  const roots = target.conversationKey.startsWith('group:') ? groupRoots(brain, target.conversationKey.slice(6)) : topicRoots(brain, target)
+  const roots = target.conversationKey.startsWith('group:') ? groupRoots(brain, target.conversationKey.slice(6), target.topicId) : topicRoots(brain, target)
   return Promise.all(roots.map(async ({ path, ...root }) => {
     const real = await realTarget(path)
     return { ...root, path: real, name: basename(real) || real }
@@ -36,10 +36,10 @@ export function rootIn(roots: readonly TargetRoot[], rootId: string | undefined)
   return root
 }
 
-function groupRoots(brain: Brain, groupId: string): SelectedFolder[] {
+function groupRoots(brain: Brain, groupId: string, topicId: string | undefined): SelectedFolder[] {
   const group = brain.store.groups.get(groupId)
   if (!group) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_group')
-  return groupFolders(brain, group)
+  return groupFolders(brain, group, topicId)
 }
 
 function topicRoots(brain: Brain, { conversationKey, topicId }: Pick<ChangesTarget, 'conversationKey' | 'topicId'>): SelectedFolder[] {

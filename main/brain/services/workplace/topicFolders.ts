@@ -54,11 +54,16 @@ export async function topicView(brain: Brain, botId: string, topicId: string): P
   return { topicId, folderId, revision, busy: isTopicBusy(brain, topicId), workplace: { ...workplace, revision }, readonly, ...(writable && { writable }) }
 }
 
-/** Registers a folder that the person chose. What no Bot may ever read can't be one. */
+/** Registers a folder that the person chose. */
 export async function registerFolder(brain: Brain, botId: string, path: string, association: Association): Promise<WorkingFolder> {
+  return brain.store.workingFolders.register(botId, await usableFolder(brain, path), association)
+}
+
+/** The real path of a folder that the person chose. What no Bot may ever read can't be one. */
+export async function usableFolder(brain: Brain, path: string): Promise<string> {
   const folder = await realpath(path).catch(() => refuse('Invalid folder'))
   if (!(await stat(folder)).isDirectory()) refuse('Not a directory')
   const closed = await existing([brain.dataDir, ...closedPlaces()])
   if (folder === parse(folder).root || closed.some((place) => isInside(place, folder))) refuse('protected_path')
-  return brain.store.workingFolders.register(botId, folder, association)
+  return folder
 }

@@ -1,0 +1,52 @@
+import { mkdir } from 'node:fs/promises'
+
+import type { Group } from '#contract/groups/group.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
+import { announceGroup } from '../../services/groups/announceGroup.ts'
+import { services as groupsOf } from '../../services/groups/index.ts'
+import { groupFolders } from '../../services/workplace/selectedFolders.ts'
+import { usableFolder } from '../../services/workplace/topicFolders.ts'
+import { defineMethods } from '../handlers.ts'
+
+export const methods = defineMethods((brain) => {
+  const { store, host } = brain
+  const groupOf = (groupId: string): Group => {
+    const group = store.groups.get(groupId)
+    if (!group) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_group')
+    return group
+  }
+  /** Members at work would lose the ground under their feet. */
+  const change = (groupId: string, kind: 'added' | 'removed' | undefined, write: () => void): Group => {
+    if (groupsOf(brain).isBusy(groupOf(groupId).conversationId)) throw new RpcError(RpcErrorCodes.busy, 'topic_workplace_busy')
+    write()
+    const group = groupOf(groupId)
+    if (kind) store.audit.append({ botId: group.coordinatorBotId, kind: `group.folder.${kind}`, detail: { groupId, actor: 'user' } })
+    announceGroup(brain, groupId)
+    brain.emit('changes.changed', { conversationKey: `group:${groupId}`, topicId: group.conversationId, reason: 'folder' })
+    return group
+  }
+  return {
+    'groups.folders.reveal': async ({ groupId, folderId = 'home' }, { signal }) => {
+      const group = groupOf(groupId)
+      const shared = group.folders?.find(({ id, location }) => id === folderId && location === undefined)
+      const path = shared?.path ?? (folderId === 'home' ? groupFolders(brain, group).find(({ id }) => id === 'home')?.path : undefined)
+      if (path === undefined) throw new RpcError(RpcErrorCodes.invalidParams, 'Unknown group folder')
+      if (folderId === 'home') await mkdir(path, { recursive: true, mode: 0o700 })
+      await host.revealPath({ path, allowedRoots: [path] }, signal)
+      return { ok: true }
+    },
+    'groups.folders.used': ({ groupId }) => ({ folders: (groupOf(groupId).folders ?? []).map(({ id, name }) => ({ id, name })) }),
+    'groups.folders.setPrimary': ({ groupId, folderId }) => change(groupId, undefined, () => store.groupFolders.setPrimary(groupId, folderId)),
+    'groups.folders.add': async ({ groupId, location, create }, { signal }) => {
+      const group = groupOf(groupId)
+      // No other computer can be paired yet.
+      if (location !== undefined) throw new RpcError(RpcErrorCodes.unsupported, 'runner_offline')
+      const picked = await host.pickFolder(signal, create === undefined ? undefined : { create })
+      if (picked === null) return group
+      const path = await usableFolder(brain, picked)
+      return change(groupId, 'added', () => void store.groupFolders.add(groupId, { path }))
+    },
+    'groups.folders.remove': ({ groupId, folderId }) => change(groupId, 'removed', () => void store.groupFolders.remove(groupId, folderId)),
+  }
+})
