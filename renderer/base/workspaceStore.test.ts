@@ -18,6 +18,7 @@ test('only what changed becomes new, and nothing does where all came again as it
   let bots = [bot('Vesk'), bot('Rosa')]
   const list = vi.fn(() => structuredClone(bots))
   brain.handle('bots.list', list)
+  brain.handle('groups.list', () => [])
   const entry = { conversationKey: `dm:${bots[0]!.id}`, pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }
   brain.handle('sidebar.list', () => ({ entries: [entry], groups: [] }))
   const readTopics = vi.fn(() => [])
@@ -47,6 +48,7 @@ test('conversations that the person asked for stay when others change', async ()
   const entries = Array.from({ length: 230 }, () => (
     { conversationKey: `dm:${crypto.randomUUID()}`, pinnedAt: null, groupId: null, hiddenAt: null, unread: false, lastReadAt: null }))
   brain.handle('bots.list', () => [])
+  brain.handle('groups.list', () => [])
   brain.handle('sidebar.list', ({ before, limit }) => {
     const start = entries.findIndex(({ conversationKey }) => conversationKey === `dm:${before}`) + 1
     return { entries: entries.slice(start, start + limit!), groups: [] }

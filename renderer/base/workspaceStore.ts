@@ -1,4 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
+import type { Group } from '#contract/groups/group.ts'
 import { inboxTotal } from '#contract/inbox/total.ts'
 import type { SidebarEntry } from '#contract/sidebar/sidebar.ts'
 import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
@@ -46,8 +47,9 @@ class Binding {
   readonly #subscriptions: readonly (() => void)[]
   /** Conversations that events told of since they were read; of those that an earlier brain told of, nobody knows. */
   #changed: Set<string>
-  /** Bots carry their pictures, so they are read again only when one changed. */
+  /** Bots carry their pictures, so they are read again only when one changed; groups likewise. */
   #botsChanged = true
+  #groupsChanged = true
   #timer: number | undefined
   #reading = Promise.resolve()
   #readAt = 0
@@ -65,6 +67,10 @@ class Binding {
         this.#botsChanged = true
         this.#change()
       }),
+      peer.on('groups.changed', ({ groupId }) => {
+        this.#groupsChanged = true
+        this.#change(`group:${groupId}`)
+      }),
       peer.on('inbox.changed', () => void this.#readInbox()),
       peer.on('sidebar.changed', ({ conversationKey }) => this.#change(conversationKey)),
       peer.on('chat.message', (message) => this.#change(sidebarKeyOf(message))),
@@ -80,6 +86,7 @@ class Binding {
 
   async refresh(): Promise<void> {
     this.#botsChanged = true
+    this.#groupsChanged = true
     // Without the list, what events tell is known all the same.
     await Promise.all([this.#read(), this.#work.read(this.#over.signal).catch(() => {}), this.#readInbox()])
   }
@@ -103,13 +110,15 @@ class Binding {
 
   async #readAgain(): Promise<void> {
     const { signal } = this.#over
-    const [again, botsChanged] = [this.#changed, this.#botsChanged]
+    const [again, botsChanged, groupsChanged] = [this.#changed, this.#botsChanged, this.#groupsChanged]
     this.#changed = new Set()
     this.#botsChanged = false
+    this.#groupsChanged = false
     this.#readAt = performance.now()
     try {
-      const [bots, sidebar] = await Promise.all([
+      const [bots, groups, sidebar] = await Promise.all([
         botsChanged ? readBots(this.#peer, signal) : this.#store.getSnapshot().bots,
+        groupsChanged ? readGroups(this.#peer, signal) : this.#store.getSnapshot().groups,
         readSidebar(this.#peer, this.#wanted, signal),
       ])
       const known = this.#store.getSnapshot()
@@ -119,6 +128,7 @@ class Binding {
       this.#store.patch({
         ...sidebar,
         bots: keepRecords(known.bots, bots, idOf),
+        groups: keepRecords(known.groups, groups, idOf),
         entries: keepRecords(known.entries, sidebar.entries, ({ conversationKey }) => conversationKey),
         sections: keepRecords(known.sections, sidebar.sections, idOf),
         summaries: merged(known.summaries, news),
@@ -128,6 +138,7 @@ class Binding {
     } catch (error) {
       for (const key of again) this.#changed.add(key)
       this.#botsChanged ||= botsChanged
+      this.#groupsChanged ||= groupsChanged
       if (!signal.aborted && !isDisconnected(error)) this.#store.patch({ loading: false, error: true })
     }
   }
@@ -144,6 +155,9 @@ class Binding {
 
 const readBots = (peer: BrainPeer, signal: AbortSignal): Promise<Bot[]> =>
   readUpTo(Infinity, (last, limit) => peer.call('bots.list', { before: last?.id, limit }, { signal }))
+
+const readGroups = (peer: BrainPeer, signal: AbortSignal): Promise<Group[]> =>
+  readUpTo(Infinity, (last, limit) => peer.call('groups.list', { before: last?.id, limit }, { signal }))
 
 async function readSidebar(
   peer: BrainPeer,

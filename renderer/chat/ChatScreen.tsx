@@ -1,5 +1,6 @@
 import { useNavigation } from '../base/navigation.ts'
 import { useWorkspace, useWorkspaceSource } from '../base/workspace.ts'
+import { GroupScreen } from '../groups/GroupScreen.tsx'
 import { useReadWhileShown } from '../sidebar/useReadWhileShown.ts'
 import styles from './ChatScreen.module.css'
 import { DirectChat } from './DirectChat.tsx'
@@ -9,6 +10,12 @@ import { useShownBot } from './useShownBot.ts'
 
 /** The conversation that is open. */
 export function ChatScreen() {
+  const { view } = useNavigation()
+  if (view.name === 'chat' && view.groupId !== undefined) return <GroupScreen key={view.groupId} groupId={view.groupId} view={view} />
+  return <BotScreen />
+}
+
+function BotScreen() {
   const { view } = useNavigation()
   const { refresh } = useWorkspaceSource()
   const bot = useShownBot()

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
@@ -23,11 +23,13 @@ import { useCompaction } from './compaction/useCompaction.ts'
 import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
 import type { ChatFolders } from './folders/useChatFolders.ts'
 import { noActivity } from './noActivity.ts'
+import { Problem } from './Problem.tsx'
 import { requestErrorText } from './requestErrorText.ts'
 import type { Chat } from './session/useChat.ts'
 import { useChosenModel } from './useChosenModel.ts'
 import { useModeControl } from './useModeControl.ts'
 import { useRetryDraft } from './useRetryDraft.ts'
+import { useSettledDraft } from './useSettledDraft.ts'
 import { useSuggestedReply } from './useSuggestedReply.ts'
 
 export interface ComposerAreaProps {
@@ -64,12 +66,7 @@ export function ComposerArea({ bot, chat, notices, draftKey, catalog, isWaiting,
     stopError: chat.stopError,
   }))
   const readRetryDraft = useRetryDraft(bot.id, chat, draftKey)
-  useEffect(() => {
-    const settle = (): void => drafts.settle(draftKey, source.getSnapshot().messages)
-    settle()
-    return source.subscribe(settle)
-  }, [drafts, draftKey, source])
-
+  useSettledDraft(draftKey, source)
   const mode = useModeControl(chat, execution)
   const nextReply = useSuggestedReply(source, notices, execution)
   const hasCommands = bot.kind !== 'agent' && bot.category !== 'image'
@@ -149,6 +146,3 @@ export function ComposerArea({ bot, chat, notices, draftKey, catalog, isWaiting,
     </footer>
   )
 }
-
-/** What is in the way, with what can be done about it. */
-const Problem = ({ children }: { children: ReactNode }) => <div role="alert" className={styles['error']}>{children}</div>

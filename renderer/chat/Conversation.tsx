@@ -1,4 +1,4 @@
-import { useCallback, useRef } from 'react'
+import { useCallback, useMemo, useRef } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatNotice } from '#contract/notices/notice.ts'
@@ -36,7 +36,9 @@ export function Conversation({ bot, chat: { source, controller }, notices, live,
   const scroller = useRef<HTMLDivElement>(null)
   const readMore = useCallback(() => void controller?.loadMore(), [controller])
   const { highlight, notice } = useMessageFocus(controller, scroller)
-  const activity = useStore(live ?? noActivity, (state) => state)
+  const now = useStore(live ?? noActivity, (state) => state)
+  const activity = useMemo(() => [now], [now])
+  const isQueued = useCallback((id: string) => runId !== undefined && id !== runId, [runId])
   const complete = historyReady && !hasMore
   const placed = usePlacedNotices(notices, messages, complete)
   const failed = historyError && !historyReady
@@ -67,7 +69,7 @@ export function Conversation({ bot, chat: { source, controller }, notices, live,
           messages={messages}
           beginning={beginning}
           onMore={readMore}
-          runId={runId}
+          isQueued={isQueued}
           notices={placed}
           activity={activity}
           highlight={highlight}

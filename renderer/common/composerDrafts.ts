@@ -3,6 +3,8 @@ import { createContext, useContext, useSyncExternalStore } from 'react'
 import type { Attachment, AttachmentInput } from '#contract/attachments/attachment.ts'
 import type { Message } from '#contract/chat/message.ts'
 
+import type { Member } from './groupMentions.ts'
+
 /** A file that was added and not sent yet; the id is the page's own. */
 export interface DraftFile {
   id: string
@@ -17,6 +19,8 @@ export interface Draft {
   stored: readonly Attachment[]
   /** The message that it answers. */
   replyTo?: Message | undefined
+  /** The members of a group that were chosen from the list; the text may have lost their names again. */
+  picks?: readonly Member[] | undefined
 }
 
 /** A message on its way, under the id by which the brain knows it again. */
@@ -119,6 +123,7 @@ function joined(first: Draft, second: Draft): Draft {
     files: [...first.files, ...second.files],
     stored: [...first.stored, ...second.stored],
     replyTo: second.replyTo ?? first.replyTo,
+    picks: [...(first.picks ?? []), ...(second.picks ?? [])],
   }
 }
 
@@ -160,3 +165,5 @@ export function useComposerDraft(key: string): [draft: Draft, change: (change: D
 
 /** The key of a conversation with a Bot; without a topic that of the next new one. */
 export const directDraftKey = (botId: string, topicId?: string): string => JSON.stringify(['dm', botId, topicId ?? null])
+
+export const groupDraftKey = (groupId: string, topicId?: string): string => JSON.stringify(['group', groupId, topicId ?? null])

@@ -1,6 +1,7 @@
+import { MAX_MENTIONS } from '#contract/chat/message.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
-interface Member {
+export interface Member {
   id: string
   name: string
 }
@@ -37,6 +38,20 @@ export function resolveGroupMentions(members: readonly Member[], text: string, p
     at = text.indexOf('@', end)
   }
   return [...mentioned]
+}
+
+/** Of the members that the person chose from a list while typing, those whose names are still in the text. */
+export function pickedMentions(members: readonly Member[], text: string, picks: readonly Member[]): string[] {
+  const byLength = members.toSorted((a, b) => b.name.length - a.name.length)
+  const named = Array.from(text.matchAll(/@/g), ({ index }) => byLength.find(({ name }) => text.startsWith(name, index + 1))?.name)
+  const mentioned = new Set<string>()
+  for (const { id, name } of picks) {
+    const place = named.indexOf(name)
+    if (place < 0 || mentioned.has(id) || members.every((member) => member.id !== id)) continue
+    named.splice(place, 1)
+    mentioned.add(id)
+  }
+  return [...mentioned].slice(0, MAX_MENTIONS)
 }
 
 /** What may stand before an at sign that names somebody; an address of mail has a letter there. */

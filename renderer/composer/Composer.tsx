@@ -6,6 +6,7 @@ import { saidText } from '#contract/execution/question.ts'
 
 import type { Readable } from '../base/stores/store.ts'
 import { hasDraft, useComposerDraft, useComposerDrafts } from '../common/composerDrafts.ts'
+import type { Member } from '../common/groupMentions.ts'
 import { IconButton } from '../kit/Button.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { Icon } from '../kit/Icon.tsx'
@@ -22,6 +23,8 @@ import type { CommandScope } from './commands/useCommandList.ts'
 import { useCommandMenu } from './commands/useCommandMenu.ts'
 import { shouldSend } from './history/inputHistory.ts'
 import { useInputHistory } from './history/useInputHistory.ts'
+import { MentionMenu } from './mentions/MentionMenu.tsx'
+import { type MentionScope, useMentionMenu } from './mentions/useMentionMenu.ts'
 import { type ModeControl, ModeSwitch } from './mode/ModeSwitch.tsx'
 import { SendOptions } from './SendOptions.tsx'
 import { RunStatusNotice } from './status/RunStatusNotice.tsx'
@@ -47,11 +50,14 @@ export interface ComposerProps {
   mode?: ModeControl | undefined
   /** Whose commands a slash offers; the same object until that changes. */
   commands?: CommandScope | undefined
+  /** Whom an at sign offers, where several listen. */
+  mentions?: MentionScope | undefined
   /** What the person could want to say next. */
   nextReply?: NextReply | undefined
   /** Sends the draft; without a mode as the conversation does by itself. */
   onSend: (mode?: ChatAdditionMode) => void
-  onStop: () => void
+  /** Ends that reply; missing where several Bots work, who are stopped by themselves. */
+  onStop?: (() => void) | undefined
   /** Shortens what the model has to read of the conversation. */
   onOrganize?: (() => void) | undefined
   /** Stands left below the field. */
@@ -67,7 +73,7 @@ const BOTH: readonly ChatAdditionMode[] = ['steer', 'followUp']
 
 /** Where a message is written, to one Bot or to many. */
 export function Composer({
-  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, mode, commands = NO_COMMANDS, nextReply, onSend, onStop, onOrganize, controls, hint,
+  name, draftKey, conversation, acceptsImages, running, additionModes = BOTH, ready, mode, commands = NO_COMMANDS, mentions, nextReply, onSend, onStop, onOrganize, controls, hint,
   openModels,
 }: ComposerProps) {
   const t = useT()
@@ -93,12 +99,18 @@ export function Composer({
   const canSend = ready && !attachments.reading
   const isWaiting = !canSend && !isEmpty && waits
 
-  const edit = (text: string): void => {
+  const edit = (text: string, picked?: Member): void => {
     history.leave()
     setWaits(false)
-    change({ text })
+    change(({ picks = [] }) => ({ text, ...(picked && { picks: [...picks, picked] }) }))
   }
   const menu = useCommandMenu({ scope: commands, text: draft.text, edit, field, disabled: !canSend })
+  const naming = useMentionMenu({
+    scope: canSend ? mentions : undefined,
+    text: draft.text,
+    pick: (text, { id, name }) => edit(text, { id, name }),
+    field,
+  })
   const { suggestion, ...next } = useNextReply({
     text: draft.text,
     edit,
@@ -116,7 +128,7 @@ export function Composer({
     field.current?.focus()
   }
   const stop = (): void => {
-    onStop()
+    onStop?.()
     // The button goes with what it stops.
     field.current?.focus()
   }
@@ -131,7 +143,7 @@ export function Composer({
   }, [canSend])
 
   const pressKey = (event: KeyboardEvent<HTMLTextAreaElement>): void => {
-    if (menu.pressKey(event) || next.pressKey(event) || history.pressKey(event) || !shouldSend(event)) return
+    if (menu.pressKey(event) || naming.pressKey(event) || next.pressKey(event) || history.pressKey(event) || !shouldSend(event)) return
     event.preventDefault()
     send()
   }
@@ -148,6 +160,7 @@ export function Composer({
       <AttachmentIssues {...attachments} openModels={openModels} />
       <div ref={box} className={styles['box']}>
         {menu.menu && <CommandMenu id={menu.id} menu={menu.menu} showsOwners={commands.owners.length > 1} />}
+        {mentions && naming.menu && <MentionMenu id={naming.id} menu={naming.menu} scope={mentions} />}
         {draft.replyTo && (
           <div className={styles['quote']}>
             <Icon name="quote" size={14} />
@@ -164,15 +177,18 @@ export function Composer({
             autoFocus
             aria-label={t('chat.placeholder', { name })}
             aria-describedby={suggestion?.id}
-            aria-controls={menu.menu && menu.id}
-            aria-activedescendant={menu.activeId}
+            aria-controls={menu.menu ? menu.id : naming.menu && naming.id}
+            aria-activedescendant={menu.activeId ?? naming.activeId}
             placeholder={suggestion ? '' : t('chat.placeholder', { name })}
             value={draft.text}
             onChange={({ target }) => {
               next.dismiss()
               edit(target.value)
+              naming.write(target.value, target.selectionStart)
             }}
             onKeyDown={pressKey}
+            onSelect={({ currentTarget }) => naming.move(currentTarget.selectionStart)}
+            onBlur={naming.dismiss}
             onCompositionStart={() => next.setComposing(true)}
             onCompositionEnd={() => next.setComposing(false)}
             onPaste={paste}
@@ -185,9 +201,11 @@ export function Composer({
           {running && (
             <>
               {!isEmpty && <SendOptions modes={additionModes} disabled={!canSend} send={send} />}
-              <IconButton variant="pill" label={t('chat.stop')} title={t('chat.stop')} disabled={!ready} onClick={stop}>
-                <Icon name="stop" size={14} fill="currentColor" />
-              </IconButton>
+              {onStop && (
+                <IconButton variant="pill" label={t('chat.stop')} title={t('chat.stop')} disabled={!ready} onClick={stop}>
+                  <Icon name="stop" size={14} fill="currentColor" />
+                </IconButton>
+              )}
             </>
           )}
           <IconButton variant="circle" label={t('chat.send')} disabled={isEmpty || isWaiting} onClick={() => send()}>

@@ -54,7 +54,8 @@ export function Conversation() {
             messages={messages}
             beginning="complete"
             notices={NO_NOTICES}
-            activity={{ approvals: [], tools: [] }}
+            activity={[]}
+            isQueued={() => false}
           />
         </MessageSceneContext>
       </StillAvatars>

@@ -34,7 +34,8 @@ export function Failure({ message, retry, code }: ShownMessage & { code: AgentEr
       {!canRetry && !scene.groupId && code !== 'output_limit' && <p className={styles['note']}>{t('chat.retryNeedsHistory')}</p>}
       {!readOnly && (
         <div className={styles['actions']}>
-          {code !== 'output_limit' && (
+          {/* A group's work is tried again where its tasks are. */}
+          {code !== 'output_limit' && !scene.groupId && (
             <Button
               variant="secondary"
               disabled={busy || !canRetry}

@@ -23,7 +23,7 @@ export function OwnMessage({ message, highlight }: ShownMessage) {
   const quote = MessageQuoteSchema.safeParse(recordedFact(message, 'messageQuote')).data
   const t = useT()
   const { readOnly } = useMessageState()
-  const { botId, groupId, live, mentionNames = NOBODY } = useMessageScene()
+  const { botId, groupId, live, mentionNames = NOBODY, Footer } = useMessageScene()
   return (
     <div role="article" aria-label={t('chat.you')} className={styles['own']} data-message-id={id} data-highlight={highlight && true}>
       {quote && <QuotedMessage quote={quote} />}
@@ -34,7 +34,8 @@ export function OwnMessage({ message, highlight }: ShownMessage) {
           {mentionParts(text, mentionNames).map((part, index) => (part.mention ? <strong key={index}>{part.text}</strong> : part.text))}
         </div>
       )}
-      <AdditionStatus message={message} botId={groupId || readOnly ? undefined : botId} live={live} />
+      <AdditionStatus message={message} target={readOnly ? undefined : groupId === undefined ? { botId } : { groupId }} live={live} />
+      {Footer && <Footer message={message} />}
     </div>
   )
 }

@@ -8,8 +8,9 @@ import { TurnCard } from '../changes/cards/TurnCard.tsx'
 import { mayHaveWritten } from '../changes/cards/writingTools.ts'
 import { ExecutionCards } from '../execution/cards/ExecutionCards.tsx'
 import { PauseLine } from '../execution/cards/PauseLine.tsx'
-import { BotAvatar } from '../kit/Avatar.tsx'
+import { BotAvatar, botAvatarLook } from '../kit/Avatar.tsx'
 import type { AvatarState } from '../kit/avatarPaths.ts'
+import { accentTone } from '../kit/pageTone.ts'
 import { useT } from '../kit/texts.ts'
 import { QuestionCard } from '../questions/QuestionCard.tsx'
 import { MessageAttachments } from './attachments/MessageAttachments.tsx'
@@ -24,6 +25,7 @@ import { RunActivityLine } from './RunActivityLine.tsx'
 import { useMessageScene, useMessageState } from './scene.ts'
 import type { MessageActivity, ShownMessage } from './shownMessage.ts'
 import { ToolActivity } from './tools/ToolActivity.tsx'
+import { useSpeaker } from './useSpeaker.ts'
 
 const hasRun = (message: Message): message is Message & { runId: string } => message.runId !== null
 
@@ -38,7 +40,8 @@ const hasReceipt = (message: Message): message is Message & { runId: string } =>
 export function Reply(shown: ShownMessage) {
   const { message, turn, activity, highlight, isQueued = false } = shown
   const t = useT()
-  const { bot, name, groupId, ...scene } = useMessageScene()
+  const { groupId, Footer, ...scene } = useMessageScene()
+  const { bot, name } = useSpeaker(message)
   const { readOnly } = useMessageState()
   const { id, content, status } = message
   const botId = message.botId ?? scene.botId
@@ -54,7 +57,7 @@ export function Reply(shown: ShownMessage) {
   const files = groupId || !turn ? [message] : (turn.withFiles ?? [])
   const hasWritten = mayHaveWritten(turn?.tools ?? message.tools) || mayHaveWritten(activity?.tools)
   const steps = hasRun(message) && (
-    <ToolActivity message={message} botId={botId} activity={activity} focusToolCallId={highlight?.toolCallId} slim={!groupId} />
+    <ToolActivity message={message} botId={botId} activity={activity} focusToolCallId={highlight?.toolCallId} inlineApprovals={shown.showsRequests === false} slim={!groupId} />
   )
   const said = (
     <>
@@ -75,6 +78,7 @@ export function Reply(shown: ShownMessage) {
     >
       <BotAvatar bot={bot} size={28} label="" state={avatarState({ isStreaming, isQueued, isWaiting, hasFailed: failure !== undefined })} />
       <div className={styles['column']}>
+        {groupId && !turn?.isContinued && <p className={styles['speaker']} style={accentTone(botAvatarLook(bot).color)}>{name}</p>}
         {hasWritten && hasRun(message) ? <NamedFiles runId={message.runId}>{said}</NamedFiles> : said}
         {files.map(({ id: messageId, attachments }) => (
           <MessageAttachments key={messageId} attachments={attachments} messageId={messageId} readOnly={readOnly} />
@@ -96,6 +100,7 @@ export function Reply(shown: ShownMessage) {
             {!readOnly && turn?.isLast !== false && <div><ModelRecovery message={message} /></div>}
           </>
         ))}
+        {Footer && <Footer message={message} />}
       </div>
     </div>
   )

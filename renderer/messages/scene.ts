@@ -1,8 +1,17 @@
-import { createContext, useContext } from 'react'
+import { type ComponentType, createContext, useContext } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
+import type { Message } from '#contract/chat/message.ts'
 
-import type { LocalActivity } from '../activity/localActivity.ts'
+import type { RunActivity } from '../activity/localActivity.ts'
+import type { Readable } from '../base/stores/store.ts'
+
+/** What the Bots of a conversation do right now, and what they asked for. */
+export interface LiveState {
+  runActivity?: RunActivity | undefined
+  /** What they asked for could not be read. */
+  error?: boolean
+}
 
 /** What all messages of one conversation share. It stays the same object while the conversation is open. */
 export interface MessageScene {
@@ -13,12 +22,15 @@ export interface MessageScene {
   name: string
   conversationId?: string | undefined
   groupId?: string | undefined
+  /** Who speaks in a group, by their ids. */
+  members?: ReadonlyMap<string, Bot> | undefined
+  /** What a group adds below its messages. */
+  Footer?: ComponentType<{ message: Message }> | undefined
   /** Names whose mentions are marked. */
   mentionNames?: readonly string[] | undefined
   /** Folders that paths are shortened by. */
   toolPaths?: { home: string; current: string } | undefined
-  /** What the Bot does right now, and through which its requests are answered. */
-  live?: LocalActivity | undefined
+  live?: (Readable<LiveState> & { refresh: () => Promise<void> }) | undefined
   /** Sends a message again, with files that are stored already. */
   retry: (text: string, attachmentIds: readonly string[]) => void
   openModels: () => void

@@ -14,6 +14,8 @@ export interface ShownMessage {
   retry?: RetryInput | undefined
   /** Its run waits behind another one. */
   isQueued?: boolean | undefined
+  /** Otherwise the conversation shows what its Bot asks for beside it. */
+  showsRequests?: boolean | undefined
   /** Its run waits for the person to do something on the desktop. */
   isHandedOver?: boolean | undefined
   /** Somebody was led to it, or to one of its steps. */

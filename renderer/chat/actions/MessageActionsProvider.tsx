@@ -10,13 +10,20 @@ import { Selection } from './selection.ts'
 import { TransferDialog } from './TransferDialog.tsx'
 import { Translations } from './translations.ts'
 
+export interface MessageActionsProviderProps {
+  /** Whom a direct conversation is with: only such a one can begin anew from a message. */
+  bot?: Bot
+  draftKey: string
+  children: ReactNode
+}
+
 /** Lets the person do something with the messages of one conversation. */
-export function MessageActionsProvider({ bot, draftKey, children }: { bot: Bot; draftKey: string; children: ReactNode }) {
+export function MessageActionsProvider({ bot, draftKey, children }: MessageActionsProviderProps) {
   const drafts = useComposerDrafts()
   const [{ selection, translations }] = useState(() => ({ selection: new Selection(), translations: new Translations() }))
   const [forwarded, forward] = useState<Message>()
   const [retried, retry] = useState<Message>()
-  const canRetry = bot.category !== 'image'
+  const canRetry = bot !== undefined && bot.category !== 'image'
   const actions = useMemo(
     (): MessageActions => ({
       selection,
@@ -31,7 +38,7 @@ export function MessageActionsProvider({ bot, draftKey, children }: { bot: Bot; 
     <MessageActionsContext value={actions}>
       {children}
       {forwarded && <TransferDialog messages={[forwarded]} close={() => forward(undefined)} onDone={() => forward(undefined)} />}
-      {retried && <RetryDialog botId={bot.id} message={retried} close={() => retry(undefined)} />}
+      {bot && retried && <RetryDialog botId={bot.id} message={retried} close={() => retry(undefined)} />}
     </MessageActionsContext>
   )
 }

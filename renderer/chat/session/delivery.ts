@@ -41,15 +41,23 @@ export const filesOf = ({ files, stored }: Outgoing) => ({
 })
 
 /** Adds a message to a run, and gives it as it was taken; nothing when the run takes none any more. */
-export async function addToRun(peer: BrainPeer, run: RunTarget, outgoing: Outgoing): Promise<Message | undefined> {
-  const { id, text } = outgoing
+export function addToRun(peer: BrainPeer, run: RunTarget, outgoing: Outgoing): Promise<Message | undefined> {
+  const { botId, topicId } = run
+  return addition(
+    () => peer.call('chat.append', { ...run, requestId: outgoing.id, text: outgoing.text, ...filesOf(outgoing) }),
+    () => peer.call('chat.appendStatus', { botId, topicId, requestId: outgoing.id }),
+  )
+}
+
+/** What `add` gives, or what an earlier attempt has added; nothing when the run takes no message any more. */
+export async function addition(add: () => Promise<Message>, status: () => Promise<{ message: Message | null }>): Promise<Message | undefined> {
   try {
-    return await peer.call('chat.append', { ...run, requestId: id, text, ...filesOf(outgoing) })
+    return await add()
   } catch (error) {
     const code = failureCode(error)
     if (code === 'append_unavailable') return undefined
     // An earlier answer was lost on its way.
-    const { message } = code === 'append_duplicate' ? await peer.call('chat.appendStatus', { botId: run.botId, topicId: run.topicId, requestId: id }) : {}
+    const { message } = code === 'append_duplicate' ? await status() : {}
     if (!message || !chatAddition(message)) throw error
     return message
   }

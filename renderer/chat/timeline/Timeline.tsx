@@ -17,11 +17,11 @@ export interface TimelineProps extends TimelineContent {
 const NEAR_BEGINNING = 24
 
 /** All that was said in a conversation and happened around it, oldest first. */
-export function Timeline({ name, scroller, messages, beginning, onMore, runId, notices, activity, highlight }: TimelineProps) {
+export function Timeline({ name, scroller, messages, beginning, onMore, isQueued, notices, activity, requests, highlight }: TimelineProps) {
   const [rowsOf] = useState(createRows)
   const rows = useMemo(
-    () => rowsOf({ messages, beginning, onMore, runId, notices, activity, highlight }),
-    [rowsOf, messages, beginning, onMore, runId, notices, activity, highlight],
+    () => rowsOf({ messages, beginning, onMore, isQueued, notices, activity, requests, highlight }),
+    [rowsOf, messages, beginning, onMore, isQueued, notices, activity, requests, highlight],
   )
   const { onScroll, ...following } = useFollowing(scroller, messages)
   return (

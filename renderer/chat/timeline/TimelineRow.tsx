@@ -4,6 +4,7 @@ import { useT, useTexts } from '../../kit/texts.ts'
 import { ChatMessage } from '../../messages/ChatMessage.tsx'
 import { NoticeLines } from '../../messages/notices/NoticeLines.tsx'
 import { MessageTools } from '../actions/MessageTools.tsx'
+import { MemberRequest } from './MemberRequest.tsx'
 import { MessageTime } from './MessageTime.tsx'
 import type { Beginning as BeginningState, MessageRow, TimelineRow } from './rows.ts'
 import styles from './Timeline.module.css'
@@ -12,6 +13,8 @@ export function Row({ item }: { item: TimelineRow }) {
   switch (item.kind) {
     case 'message':
       return <MessageWithTime item={item} />
+    case 'request':
+      return <div className={styles['row']}><MemberRequest request={item.request} /></div>
     case 'end':
       return <div className={styles['row']}><NoticeLines notices={item.notices} /></div>
   }

@@ -1,3 +1,4 @@
+import type { Approval } from '#contract/approvals/approval.ts'
 import type { Message } from '#contract/chat/message.ts'
 import type { ChatNotice } from '#contract/notices/notice.ts'
 
@@ -32,17 +33,27 @@ export interface EndRow {
   notices: readonly ChatNotice[]
 }
 
-export type TimelineRow = MessageRow | EndRow
+/** What a member of a group asked for. */
+export interface RequestRow {
+  kind: 'request'
+  id: string
+  request: Approval
+}
+
+export type TimelineRow = MessageRow | RequestRow | EndRow
 
 export interface TimelineContent {
   messages: readonly Message[]
   beginning: Beginning
   /** Reads what came before. */
   onMore?: (() => void) | undefined
-  /** The run that is at work. */
-  runId?: string | undefined
+  /** Runs that wait behind another one. */
+  isQueued: (runId: string) => boolean
   notices: PlacedNotices
-  activity: LocalActivityState
+  /** What each Bot does right now. */
+  activity: readonly LocalActivityState[]
+  /** Of a group, what its members asked for, oldest first. Without them each stands with its step. */
+  requests?: readonly Approval[] | undefined
   /** To whom the person was led. */
   highlight?: { messageId: string; toolCallId?: string | undefined } | undefined
 }
@@ -61,16 +72,23 @@ export function createRows(): (content: TimelineContent) => readonly TimelineRow
 }
 
 function rowsOf(
-  { messages, beginning, onMore, runId, notices, highlight }: TimelineContent,
+  { messages, beginning, onMore, isQueued, notices, requests, highlight }: TimelineContent,
   turns: ReadonlyMap<string, TurnPosition>,
   activities: ReadonlyMap<string, MessageActivity>,
 ): TimelineRow[] {
   const retries = retryInputs(messages)
   const rows: TimelineRow[] = []
+  const waiting = [...(requests ?? [])]
+  const addRequests = (before?: string): void => {
+    for (let [request] = waiting; request && (before === undefined || request.createdAt < before); [request] = waiting) {
+      rows.push({ kind: 'request', id: `approval:${request.id}`, request })
+      waiting.shift()
+    }
+  }
   messages.forEach((message, index) => {
     const { id, role, status } = message
     if (message.imported && !message.content && !message.attachments?.length) return
-    const isOfOtherRun = runId !== undefined && message.runId !== null && message.runId !== runId
+    addRequests(message.createdAt)
     rows.push({
       kind: 'message',
       id,
@@ -83,11 +101,13 @@ function rowsOf(
       turn: turns.get(id),
       activity: activities.get(id),
       retry: retries.get(id),
-      isQueued: role === 'assistant' && status === 'streaming' && isOfOtherRun,
+      isQueued: role === 'assistant' && status === 'streaming' && message.runId !== null && isQueued(message.runId),
+      showsRequests: requests === undefined,
       isHandedOver: message.runId !== null && notices.waitingRuns.has(message.runId),
       highlight: highlight?.messageId === id ? highlight : undefined,
     })
   })
+  addRequests()
   if (notices.tail.length > 0) rows.push({ kind: 'end', id: 'end', notices: notices.tail })
   return rows
 }

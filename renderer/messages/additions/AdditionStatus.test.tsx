@@ -31,7 +31,7 @@ async function show(state: ChatAddition['state'], mode: ChatAddition['mode'] = '
     <GallerySettings>
       <RpcContext value={{ peer, state: 'ready', consumeNavigation: () => {} }}>
         <DraftsContext value={drafts}>
-          <AdditionStatus message={message} botId={botId} live={live} />
+          <AdditionStatus message={message} target={{ botId }} live={live} />
         </DraftsContext>
       </RpcContext>
     </GallerySettings>,

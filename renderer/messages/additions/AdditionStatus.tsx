@@ -7,7 +7,7 @@ import type { Translator } from '#contract/text/translator.ts'
 import type { RunActivity } from '../../activity/localActivity.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { type Readable, Store, useStore } from '../../base/stores/store.ts'
-import { directDraftKey, useComposerDrafts } from '../../common/composerDrafts.ts'
+import { directDraftKey, groupDraftKey, useComposerDrafts } from '../../common/composerDrafts.ts'
 import { useAction } from '../../common/useAction.ts'
 import { useNow } from '../../common/useNow.ts'
 import { useT } from '../../kit/texts.ts'
@@ -15,8 +15,8 @@ import styles from './AdditionStatus.module.css'
 
 export interface AdditionStatusProps {
   message: Message
-  /** Whom the message reaches; without it, or for an agent that takes it only at the end, there is nothing to change. */
-  botId?: string | undefined
+  /** Whom the message reaches; without it there is nothing to change. */
+  target?: { botId: string } | { groupId: string } | undefined
   /** Knows what the Bot does at the moment. */
   live?: Readable<{ runActivity?: RunActivity | undefined }> | undefined
 }
@@ -29,7 +29,7 @@ export function AdditionStatus(props: AdditionStatusProps) {
   return addition && <Status {...props} addition={addition} />
 }
 
-function Status({ message, botId, live = idle, addition }: AdditionStatusProps & { addition: ChatAddition }) {
+function Status({ message, target, live = idle, addition }: AdditionStatusProps & { addition: ChatAddition }) {
   const t = useT()
   const { peer } = useRpc()
   const drafts = useComposerDrafts()
@@ -40,11 +40,18 @@ function Status({ message, botId, live = idle, addition }: AdditionStatusProps &
   const isQueued = state === 'queued'
   const now = useNow(isQueued)
   const other = mode === 'steer' ? 'followUp' : 'steer'
-  const change = (): void =>
-    void run(() => requirePeer(peer).call('chat.appendMode', { botId: botId ?? '', topicId: message.conversationId, requestId: message.id, mode: other }))
-  const restore = (): void => {
-    const { content, attachments = [] } = message
-    drafts.write(directDraftKey(botId ?? '', message.conversationId), ({ text: begun, stored }) => ({ text: begun ? `${begun}\n${content}` : content, stored: [...stored, ...attachments] }))
+  const change = (to: NonNullable<typeof target>) => (): void => {
+    const { id: requestId, conversationId } = message
+    void run(() =>
+      'groupId' in to
+        ? requirePeer(peer).call('groups.appendMode', { ...to, conversationId, requestId, mode: other })
+        : requirePeer(peer).call('chat.appendMode', { ...to, topicId: conversationId, requestId, mode: other }),
+    )
+  }
+  const restore = (to: NonNullable<typeof target>) => (): void => {
+    const { content, attachments = [], conversationId } = message
+    const key = 'groupId' in to ? groupDraftKey(to.groupId, conversationId) : directDraftKey(to.botId, conversationId)
+    drafts.write(key, ({ text: begun, stored }) => ({ text: begun ? `${begun}\n${content}` : content, stored: [...stored, ...attachments] }))
     setRestored(true)
   }
   const text = isQueued ? waitingText(mode, now - Date.parse(message.createdAt), activity, t) : t(`chat.additionState.${state}`)
@@ -52,12 +59,12 @@ function Status({ message, botId, live = idle, addition }: AdditionStatusProps &
     // The seconds would be read out one by one.
     <p role={isQueued ? undefined : 'status'} className={styles['status']}>
       {text}
-      {isQueued && botId !== undefined && !error && (
-        <button type="button" disabled={busy} onClick={change}>{t(mode === 'steer' ? 'chat.addition.switchToFollowUp' : 'chat.addition.switchToSteer')}</button>
+      {isQueued && target && !error && (
+        <button type="button" disabled={busy} onClick={change(target)}>{t(mode === 'steer' ? 'chat.addition.switchToFollowUp' : 'chat.addition.switchToSteer')}</button>
       )}
       {isQueued && error && <span>{t('chat.addition.switchLate')}</span>}
       {state === 'unsent' && restored && <span>{t('chat.addition.restored')}</span>}
-      {state === 'unsent' && !restored && botId !== undefined && <button type="button" onClick={restore}>{t('chat.addition.restore')}</button>}
+      {state === 'unsent' && !restored && target && <button type="button" onClick={restore(target)}>{t('chat.addition.restore')}</button>}
     </p>
   )
 }

@@ -1,0 +1,128 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+
+import type { Bot } from '#contract/bots/bot.ts'
+import type { Group } from '#contract/groups/group.ts'
+
+import { useNavigation } from '../base/navigation.ts'
+import { useStore } from '../base/stores/store.ts'
+import { useWorkspace } from '../base/workspace.ts'
+import { conversationWork } from '../base/workState.ts'
+import { MessageActionsProvider } from '../chat/actions/MessageActionsProvider.tsx'
+import styles from '../chat/ChatScreen.module.css'
+import { useConversation } from '../chat/session/useChat.ts'
+import { useMovingDraft } from '../chat/useDraftKey.ts'
+import { userBubbleStyle } from '../chat/userBubble.ts'
+import { groupDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
+import { useCatalog } from '../common/useCatalog.ts'
+import { SplitPane } from '../kit/SplitPane.tsx'
+import { useT } from '../kit/texts.ts'
+import { useChatNotices } from '../messages/notices/useNotices.ts'
+import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
+import { FilePreviewContext } from '../preview/link.ts'
+import { PreviewButton } from '../preview/PreviewButton.tsx'
+import { useFilePreview } from '../preview/useFilePreview.tsx'
+import { SidePane } from '../sidePane/SidePane.tsx'
+import { useSidePane } from '../sidePane/useSidePane.ts'
+import { useMembersActivity } from './activity/membersActivity.ts'
+import { GroupComposer } from './composer/GroupComposer.tsx'
+import { GroupConversation } from './conversation/GroupConversation.tsx'
+import { GroupHeader } from './header/GroupHeader.tsx'
+import { groupController, type GroupTarget } from './session/groupSession.ts'
+
+const paneWidths = { narrow: 420, wide: 720 }
+
+export interface GroupChatProps {
+  group: Group
+  members: readonly Bot[]
+  target: GroupTarget
+  /** The topic of a draft exists from now on. */
+  onBegun: (conversationId: string) => void
+}
+
+/** One topic of a group. */
+export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
+  const t = useT()
+  const { openSettings } = useNavigation()
+  const chat = useConversation(groupController, target)
+  const { source } = chat
+  const conversationId = useStore(source, (state) => state.conversationId)
+  const isDraft = 'draftId' in target
+  useEffect(() => {
+    if (isDraft && conversationId !== undefined) onBegun(conversationId)
+  }, [isDraft, conversationId, onBegun])
+
+  const { id: groupId, name, coordinatorBotId } = group
+  const isHistory = !isDraft && target.topicId !== group.conversationId
+  const readOnly = !isDraft && (isHistory || Boolean(group.topicArchivedAt))
+  const live = useMembersActivity(group.members.map(({ botId }) => botId))
+  const work = useWorkspace((workspace) => conversationWork(workspace, `group:${groupId}`))
+  const notices = useChatNotices(conversationId)
+  const catalog = useCatalog()
+  const pane = useSidePane(true)
+  const [widths, setWidths] = useState(paneWidths)
+  const breadth = pane.wide ? 'wide' : 'narrow'
+  const preview = useFilePreview(conversationId, pane)
+  const drafts = useComposerDrafts()
+  const draftKey = useMovingDraft(groupDraftKey(groupId, conversationId))
+  const screen = useRef<HTMLDivElement>(null)
+  const suggest = (text: string): void => {
+    drafts.write(draftKey, { text })
+    screen.current?.querySelector('textarea')?.focus()
+  }
+  const scene = useMemo(
+    (): MessageScene => ({
+      botId: coordinatorBotId,
+      name,
+      conversationId,
+      groupId,
+      members: new Map(members.map((member) => [member.id, member])),
+      mentionNames: members.map((member) => member.name),
+      live,
+      retry: () => {},
+      openModels: () => openSettings('models'),
+      openCredentials: () => openSettings('models'),
+    }),
+    [coordinatorBotId, name, conversationId, groupId, members, live, openSettings],
+  )
+  const state = useMemo(() => ({ busy: work !== undefined, readOnly }), [work, readOnly])
+  const isWaiting = work === 'waiting'
+  return (
+    <main className={styles['body']} style={userBubbleStyle(undefined, 'group')}>
+      <MessageSceneContext value={scene}>
+        <MessageStateContext value={state}>
+          <FilePreviewContext value={preview.open}>
+            <SplitPane
+              label={t('sidePane.edge')}
+              size={widths[breadth]}
+              onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
+              pane={pane.open && <SidePane pane={pane} slots={[preview.slot]} />}
+            >
+              <div ref={screen} className={styles['screen']}>
+                <GroupHeader group={group} members={members} chat={chat} work={work}>
+                  <PreviewButton count={preview.count} isOpen={pane.open && pane.tab === 'preview'} onToggle={() => pane.toggle('preview')} />
+                </GroupHeader>
+                <MessageActionsProvider draftKey={draftKey}>
+                  <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} onSuggest={suggest} />
+                  {readOnly ? (
+                    <p role="status" className={styles['notice']}>{t(isHistory ? 'group.topicLinkedHistory' : 'group.topicReadonly')}</p>
+                  ) : (
+                    <GroupComposer
+                      group={group}
+                      members={members}
+                      chat={chat}
+                      notices={notices}
+                      draftKey={draftKey}
+                      catalog={catalog}
+                      live={live}
+                      isWaiting={isWaiting}
+                    />
+                  )}
+                </MessageActionsProvider>
+              </div>
+            </SplitPane>
+          </FilePreviewContext>
+        </MessageStateContext>
+      </MessageSceneContext>
+    </main>
+  )
+}
