@@ -1,8 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import { errorCode } from '#platform/base/systemError.ts'
 
 import type { BackgroundConnection } from './connection.ts'
 import { readDescriptor } from './descriptor.ts'
@@ -44,6 +48,12 @@ async function launch(version = '1', options: Partial<LaunchOptions> = {}) {
 const drain = (connection: BackgroundConnection, explicitStop: boolean) =>
   drainBackgroundOwner({ dataDir, connection, attached: false, explicitStop, signal: AbortSignal.timeout(10_000) })
 
+function connectionError(endpoint: string): Promise<string | undefined> {
+  const { promise, resolve } = Promise.withResolvers<string | undefined>()
+  const socket = connect(endpoint, () => resolve(undefined)).on('error', (error) => resolve(errorCode(error)))
+  return promise.finally(() => socket.destroy())
+}
+
 test('an owner is started when none runs, found when one does, and gone when it was stopped', async () => {
   const first = await launch()
   expect(first.events[0]).toBe('spawned')
@@ -69,6 +79,26 @@ test('a killed owner keeps nobody waiting, and is replaced at once', async () =>
   expect(events[0]).toBe('spawned')
   expect(connection.descriptor.pid).not.toBe(pid)
 })
+
+test.each<[string, string, Partial<LaunchOptions>]>([
+  ['the same build', '1', {}],
+  ['another build', '2', {}],
+  ['a development build', '2', { dev: true }],
+])('a process that has got the id of a killed owner keeps %s from nothing', async (_, version, options) => {
+  const { pid, endpoint } = (await launch('1')).connection.descriptor
+  process.kill(pid, 'SIGKILL')
+  // Its threads may hold the socket a moment longer than the process seems to live.
+  await expect.poll(() => connectionError(endpoint)).toBe('ECONNREFUSED')
+  const stranger = spawn(process.execPath, ['--eval', 'setInterval(() => {}, 1000)'])
+  try {
+    const record = join(dataDir, 'background-runtime', 'owner.json')
+    writeFileSync(record, JSON.stringify({ ...JSON.parse(readFileSync(record, 'utf8')), pid: stranger.pid, utilityPid: stranger.pid }))
+    const { connection } = await launch(version, options)
+    expect(connection.descriptor.version).toBe(version)
+  } finally {
+    stranger.kill()
+  }
+}, 30_000)
 
 test('a killed owner of another build stands in nobody’s way, not even in that of a development build', async () => {
   const { pid } = (await launch('1')).connection.descriptor

@@ -1,3 +1,5 @@
+import { connect } from 'node:net'
+
 import type { BackgroundDescriptor } from '#contract/wire/descriptor.ts'
 import type { BackgroundWire } from '#contract/wire/messages.ts'
 import { type IndependentBackgroundState, IndependentBackgroundStateSchema } from '#contract/wire/ownerState.ts'
@@ -158,27 +160,24 @@ class Launch {
 
   /** Does what the next attempt needs, or fails when nothing can be done. */
   async #recover(error: unknown): Promise<void> {
-    const { dataDir, dev } = this.#options
+    const { dataDir, dev, version } = this.#options
     const reason = error instanceof Error ? error.message : ''
     const code = errorCode(error)
     if (reason === 'background_version_mismatch_stop_old_owner_first') {
       const descriptor = await findDescriptor(dataDir)
-      // It has ended by itself since.
-      if (!descriptor) return
-      if (await ownerGone(dataDir, descriptor)) return this.#startAndRetry()
+      // It has ended since, or even been replaced.
+      if (!descriptor || descriptor.version === version) return
+      if (!(await listens(descriptor.endpoint))) return this.#replaceSilent(descriptor)
       if (!dev && !this.#drained) return this.#upgrade(descriptor)
       // Ours is about to replace a record that a killed one has left.
       if (this.#child.state === 'running') return this.#retry()
     }
     if (code === 'ENOENT' || code === 'ECONNREFUSED') {
       const descriptor = await findDescriptor(dataDir)
-      if (descriptor) {
-        if (descriptor.pid !== this.#child.pid) this.#previousOwner = descriptor.pid
-        this.#silentSince ??= performance.now()
-        const silent = performance.now() - this.#silentSince >= SILENT_OWNER_MS
-        return silent || (await ownerGone(dataDir, descriptor)) ? this.#startAndRetry() : this.#retry()
-      }
-      if (this.#previousOwner !== undefined && processAlive(this.#previousOwner)) return this.#waitRetiring(this.#previousOwner)
+      if (descriptor) return this.#replaceSilent(descriptor)
+      // Ours runs on only when no other owner does.
+      const previous = this.#child.state === 'running' ? undefined : this.#previousOwner
+      if (previous !== undefined && processAlive(previous)) return this.#waitRetiring(previous)
       return this.#startAndRetry()
     }
     // Whoever holds the folder replaces it.
@@ -196,6 +195,14 @@ class Launch {
     throw error
   }
 
+  /** An owner on record that doesn't listen is about to, has just stopped, or left its record behind. */
+  async #replaceSilent(descriptor: BackgroundDescriptor): Promise<void> {
+    if (descriptor.pid !== this.#child.pid) this.#previousOwner = descriptor.pid
+    this.#silentSince ??= performance.now()
+    const silent = performance.now() - this.#silentSince >= SILENT_OWNER_MS
+    return silent || (await ownerGone(this.#options.dataDir, descriptor)) ? this.#startAndRetry() : this.#retry()
+  }
+
   async #upgrade({ version, pid }: BackgroundDescriptor): Promise<void> {
     this.#drained = true
     this.#report('upgrade_drain_started')
@@ -209,7 +216,7 @@ class Launch {
       })
     } catch (error) {
       signal.throwIfAborted()
-      const gone = errorCode(error) === 'ENOENT' || errorCode(error) === 'ECONNREFUSED'
+      const gone = ['ENOENT', 'ECONNREFUSED', 'ECONNRESET'].includes(String(errorCode(error)))
       if (!gone && !(error instanceof Error && error.message === 'background_disconnected')) throw error
       return this.#waitRetiring(pid, signal)
     }
@@ -249,4 +256,10 @@ class Launch {
   #report(event: LaunchProgress): void {
     this.#options.progress?.(event)
   }
+}
+
+function listens(endpoint: string): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>()
+  const socket = connect(endpoint, () => resolve(true)).on('error', () => resolve(false))
+  return promise.finally(() => socket.destroy())
 }

@@ -33,6 +33,12 @@ test('one owner at a time publishes itself and its brain, and gives the folder f
   await (await reserveDescriptor({ dataDir, version: '2' })).release()
 })
 
+test('a folder that hands its group on can be served, too', async () => {
+  chmodSync(dataDir, 0o2700)
+  const owner = await reserveDescriptor({ dataDir, version: '1' })
+  expect(await readDescriptor(dataDir)).toEqual(owner.descriptor)
+})
+
 test('an owner whose folder was removed can still end', async () => {
   const owner = await reserveDescriptor({ dataDir, version: '1' })
   await owner.utility(11)

@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs'
-import { lstat, mkdir, realpath } from 'node:fs/promises'
+import { chmod, lstat, mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 
 import { RUNTIME_FOLDER, SOCKET_NAME, SOCKET_PATH_MAX_BYTES } from '#contract/wire/descriptor.ts'
@@ -21,6 +21,8 @@ export async function secureDirectory(dataDir: string): Promise<string> {
   }
   const status = await lstat(folder)
   if (!status.isDirectory() || !isOwn(status) || grantsOthers(status)) throw new Error('background_runtime_permissions')
+  // Below a folder that hands its group on, a new one has another mode, which those who look for the owner refuse.
+  if (!hasExactMode(status, 0o700)) await chmod(folder, 0o700)
   return folder
 }
 

@@ -117,11 +117,11 @@ export async function waitBackgroundExit(dataDir: string, pid: number, signal = 
   const unwatch = watchFolder(folder, wake.notify)
   try {
     while (!signal.aborted) {
-      if (!processAlive(pid)) {
-        const left = await findDescriptor(dataDir)
-        // One that was killed leaves its record behind, and its brain for a moment longer.
-        if (!left || (left.pid === pid && (await ownerGone(dataDir, left)))) return
-      }
+      const left = await findDescriptor(dataDir)
+      // The next owner publishes itself only after the end of this one, whoever has its process id by now.
+      if (left && left.pid !== pid) return
+      // One that was killed leaves its record behind, and its brain for a moment longer.
+      if (!processAlive(pid) && (!left || (await ownerGone(dataDir, left)))) return
       await wake.wait(EXIT_POLL_MS, signal).catch(() => {})
     }
     throw new Error('background_actual_exit_unconfirmed')
