@@ -12,6 +12,9 @@ import { BotHooksRepo } from './bots/botHooksRepo.ts'
 import { BotRolesRepo } from './bots/botRolesRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
+import { ConnectorsRepo } from './connectors/connectorsRepo.ts'
+import { ConnectorToolsRepo } from './connectors/connectorToolsRepo.ts'
+import { InstallationsRepo } from './connectors/installationsRepo.ts'
 import { DraftsRepo } from './drafts/draftsRepo.ts'
 import { BudgetsRepo } from './execution/budgetsRepo.ts'
 import { ChildTasksRepo } from './execution/childTasksRepo.ts'
@@ -92,6 +95,9 @@ export class Store {
   readonly modelProviders = new ModelProvidersRepo(this)
   readonly userSecrets = new UserSecretsRepo(this)
   readonly savedAccounts = new SavedAccountsRepo(this)
+  readonly installations = new InstallationsRepo(this)
+  readonly connectors = new ConnectorsRepo(this)
+  readonly connectorTools = new ConnectorToolsRepo(this)
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
   readonly botHooks = new BotHooksRepo(this)

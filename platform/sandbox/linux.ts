@@ -13,6 +13,7 @@ import { commandEnvironment, proxyEnvironment } from './environment.ts'
 import { listeners, processTree } from './linuxProcesses.ts'
 import { mountArguments } from './mounts.ts'
 import { openNetworkProxy } from './networkProxy.ts'
+import { withOneOutput } from './output.ts'
 import type { NetworkRules, SandboxOptions } from './sandbox.types.ts'
 
 /** Where the sandbox's way out listens inside of it; a port that no server of the person's likes. */
@@ -41,7 +42,7 @@ export async function startOnLinux(command: string, options: SandboxOptions): Pr
     const child = spawn(
       programs.bubblewrap,
       // On the command's own first line, so that the numbers in its messages are right.
-      [...mounts, ...namespaces, '--chdir', cwd, '--json-status-fd', '3', '--add-seccomp-fd', '4', '--', ...run, '/bin/bash', '-c', `exec 2>&1; ${command}`],
+      [...mounts, ...namespaces, '--chdir', cwd, '--json-status-fd', '3', '--add-seccomp-fd', '4', '--', ...run, '/bin/bash', '-c', withOneOutput(command, options)],
       { env, stdio: [options.hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe', 'pipe', 'pipe'] },
     )
     const filter = child.stdio[4]

@@ -7,6 +7,7 @@ import type { ConfinedProcess } from './confinedProcess.ts'
 import { commandEnvironment, proxyEnvironment } from './environment.ts'
 import { familyMark, MARK_NAME, ProcessFamily } from './processFamily.ts'
 import { openNetworkProxy } from './networkProxy.ts'
+import { withOneOutput } from './output.ts'
 import { closedPlaces, existing, programPlaces, protectedPlaces, writablePlaces } from './places.ts'
 import type { SandboxOptions } from './sandbox.types.ts'
 
@@ -32,7 +33,7 @@ export async function startOnMac(command: string, options: SandboxOptions): Prom
     ])
     const line = wrapCommandWithSandboxMacOS({
       // The library sets a folder of its own for temporary files, which isn't open here.
-      command: `exec 2>&1; export TMPDIR="$COMMAND_TMPDIR"; ${command}`,
+      command: withOneOutput(`export TMPDIR="$COMMAND_TMPDIR"; ${command}`, options),
       needsNetworkRestriction: true,
       httpProxyPort: proxy?.port,
       // Whoever may listen here also reaches what else listens on this computer, so it takes the person's word.

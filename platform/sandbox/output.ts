@@ -1,3 +1,8 @@
+import type { SandboxOptions } from './sandbox.types.ts'
+
+/** In one stream, what a command prints stays in the order in which it wrote it. */
+export const withOneOutput = (command: string, { onErrors }: Pick<SandboxOptions, 'onErrors'>): string => (onErrors ? command : `exec 2>&1; ${command}`)
+
 /** Keeps the beginning and the end of a text that comes in pieces and may never stop. */
 export class BoundedText {
   readonly #limit: number

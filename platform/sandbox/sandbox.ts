@@ -38,14 +38,15 @@ function follow(confined: ConfinedProcess, options: Omit<SandboxOptions, keyof S
   const { child } = confined
   const output = new BoundedText(options.maxOutput ?? MAX_OUTPUT)
   const decoder = new StringDecoder('utf8')
+  const errorDecoder = new StringDecoder('utf8')
   const onOutput = (piece: Buffer): void => {
     const text = decoder.write(piece)
     output.add(text)
     if (text) options.onOutput?.(text)
   }
-  // The second has only what the shell says of a command that it can't read.
   child.stdout?.on('data', onOutput)
-  child.stderr?.on('data', onOutput)
+  // Without `onErrors` it has only what the shell says of a command that it can't read.
+  child.stderr?.on('data', (piece: Buffer) => (options.onErrors ? options.onErrors(errorDecoder.write(piece)) : onOutput(piece)))
   // Writing to a command that has ended is told to whoever writes.
   child.stdin?.on('error', () => {})
 

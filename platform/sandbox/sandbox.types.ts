@@ -36,6 +36,8 @@ export interface SandboxOptions extends SandboxRules {
   readonly hasInput?: boolean
   /** Gets what the command prints, as it comes; both of its streams in the order in which it wrote them. */
   readonly onOutput?: (text: string) => void
+  /** Gets what the command prints as errors, which is then no part of its output. */
+  readonly onErrors?: (text: string) => void
   /** How much of the output `ended` gives back: the beginning and the end. */
   readonly maxOutput?: number
 }

@@ -48,6 +48,8 @@ export interface WantedConnection {
   readonly definitionDigest: string
   /** Of the connection's settings. */
   readonly revision: number
+  /** What the person has decided about it; absent: it is asked for at the Bot's first use. */
+  readonly consent?: 'given' | 'each_time'
   /** What the person reads of it. */
   readonly display?: NonNullable<Approval['connectorConsent']>['display']
 }

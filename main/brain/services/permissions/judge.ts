@@ -12,7 +12,7 @@ import type { Act, ActOf, Circumstances, Judgement } from './act.types.ts'
 import { exceptionsFor, programsOf } from './exceptions.ts'
 import { covers, lastingScope } from './grants.ts'
 import { outsideCase } from './outside.ts'
-import { actionRules, commandRules, placeRules, type Rule, sendRules, siteRules } from './rules.ts'
+import { actionRules, commandRules, connectionRules, placeRules, type Rule, sendRules, siteRules } from './rules.ts'
 import { isListed } from './sites.ts'
 
 const STRICTNESS = ['deny', 'ask', 'allow'] as const
@@ -97,7 +97,7 @@ function ruleFor(act: Act, around: Circumstances): Rule {
     case 'secret':
       return { axis: 'secret', code: 'secret_grant_required', effect: 'ask', canLast: true, canBeAutomatic: true }
     case 'connection':
-      return { axis: 'connector', code: 'connector_access', effect: 'info', canLast: true }
+      return connectionRules[act.consent ?? 'first_use']
     case 'send':
       return sendRules[act.identity]
     case 'action':

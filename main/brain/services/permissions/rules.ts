@@ -53,6 +53,14 @@ export const siteRules = {
   paid: { axis: 'intrinsic', code: 'paid_generation_confirmation', effect: 'ask', canLast: true },
 } as const satisfies Record<string, Rule>
 
+/** Connections to tools outside, by what the person decided about them. */
+export const connectionRules = {
+  first_use: { axis: 'connector', code: 'connector_access', effect: 'info', canLast: true },
+  /** They gave the connection to this very Bot, and the call only reads. */
+  given: { axis: 'connector', code: 'connector_read', effect: 'allow' },
+  each_time: { axis: 'connector', code: 'connector_confirmation_required', effect: 'ask' },
+} as const satisfies Record<string, Rule>
+
 /** What goes out is read by the person first, whatever the level; only for a Bot that speaks for itself they may trust a target. */
 export const sendRules = {
   user: { axis: 'connector', code: 'user_send_confirmation', effect: 'ask' },
