@@ -30,6 +30,8 @@ export interface TestBrain {
   readonly awake: readonly KeepAwakeRequest[]
   /** The folders that the person picks next; none when there are no more. */
   readonly picks: string[]
+  /** What the person does with the pages that open in their browser. */
+  readonly browser: { visit: (url: string) => void }
   /** The next event of this name that matches. */
   next<Event extends Name<Events>>(event: Event, matches?: (payload: Payload<Events, Event>) => boolean): Promise<Payload<Events, Event>>
   stop(): Promise<void>
@@ -75,7 +77,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
     desktop[Symbol.dispose]()
   }
   return {
-    client, runtime, log, awake: desktop.awake, picks: desktop.picks,
+    client, runtime, log, awake: desktop.awake, picks: desktop.picks, browser: desktop.browser,
     next: (event, matches = () => true) =>
       new Promise((resolve) => {
         const unsubscribe = client.on(event, (payload) => {
@@ -89,7 +91,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
 }
 
 /** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */
-function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[]; picks: string[] } & Disposable {
+function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[]; picks: string[]; browser: TestBrain['browser'] } & Disposable {
   const { port1, port2 } = new MessageChannel()
   const desktop = createPeer(portOf(port1), { methods: HostMethods, events: {} })
   desktop.handle('host.secrets.isAvailable', () => true)
@@ -101,6 +103,11 @@ function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest
     await allowedFile(path, allowedRoots, { folders: true })
     return null
   })
+  const browser = { visit: (_url: string): void => {} }
+  desktop.handle('host.openExternal', ({ url }) => {
+    browser.visit(url)
+    return null
+  })
   const picks: string[] = []
   desktop.handle('host.pickFolder', () => picks.shift() ?? null)
   const awake: KeepAwakeRequest[] = []
@@ -110,7 +117,7 @@ function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest
   })
   const controls = createControlSource<RoutineControl>(() => undefined, () => {})
   const peer = createPeer(portOf(port2), { methods: HostMethods, events: {} })
-  return { host: createBrainHost(peer, logger, controls), awake, picks, [Symbol.dispose]: () => peer.dispose() }
+  return { host: createBrainHost(peer, logger, controls), awake, picks, browser, [Symbol.dispose]: () => peer.dispose() }
 }
 
 const portOf = (port: MessagePort): RpcPort => ({

@@ -1,23 +1,11 @@
-import { type CallToolResult, Client, ProtocolError, SdkError, SdkErrorCode, type Tool, type Transport } from '@modelcontextprotocol/client'
+import { type CallToolResult, Client, ProtocolError, SdkError, SdkErrorCode, SdkHttpError, type Tool, type Transport, UnauthorizedError } from '@modelcontextprotocol/client'
 
 import { sleep, untilAborted } from '../base/wait.ts'
+import { McpCallError } from './callError.ts'
 import { checkOf } from './schemaCheck.ts'
 import { normalizeToolArguments } from './toolCall.ts'
 
 export type { CallToolResult, Tool, Transport }
-
-/** What reached the server of a call that failed. Only after "not_sent" and "server_error" it is sure that nothing happened. */
-export type Delivery = 'not_sent' | 'may_have_run' | 'server_error' | 'invalid_result'
-
-export class McpCallError extends Error {
-  override readonly name = 'McpCallError'
-  readonly delivery: Delivery
-
-  constructor(delivery: Delivery, message: string, options?: ErrorOptions) {
-    super(message, options)
-    this.delivery = delivery
-  }
-}
 
 export interface McpClientOptions {
   readonly transport: Transport
@@ -169,8 +157,20 @@ function inputOf({ inputSchema }: Tool, given: unknown): Record<string, unknown>
   }
 }
 
+/** Whether somebody has to sign in: the server said so, or whoever renews the sign-in did. */
+export function isUnauthorized(error: unknown): boolean {
+  const seen = new Set<unknown>()
+  for (let current = error; current instanceof Error && !seen.has(current); current = current.cause) {
+    seen.add(current)
+    if (current instanceof UnauthorizedError || current.name === 'ConnectorAuthenticationError') return true
+    if (current instanceof SdkHttpError && (current.status === 401 || current.status === 403)) return true
+  }
+  return false
+}
+
 function failureOf(error: unknown): McpCallError {
   const options = { cause: error }
+  if (isUnauthorized(error)) return new McpCallError('unauthorized', 'The server wants the person to sign in.', options)
   if (error instanceof ProtocolError) return new McpCallError('server_error', error.message, options)
   if (error instanceof SdkError && error.code === SdkErrorCode.NotConnected) return new McpCallError('not_sent', 'The connection is closed.', options)
   if (error instanceof SdkError && error.code === SdkErrorCode.InvalidResult) return new McpCallError('invalid_result', error.message, options)

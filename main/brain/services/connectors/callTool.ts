@@ -1,7 +1,8 @@
 import { cutText } from '#contract/common/text.ts'
 import { ExecError } from '#platform/base/execError.ts'
 import type { ToolResult } from '#platform/agent/extension.ts'
-import { type CallToolResult, McpCallError } from '#platform/mcp/client.ts'
+import { McpCallError } from '#platform/mcp/callError.ts'
+import type { CallToolResult } from '#platform/mcp/client.ts'
 import { guardMcpOutput } from '#platform/mcp/outputGuard.ts'
 import { resolveMcpResultContent } from '#platform/mcp/resultContent.ts'
 import type { StoredConnector } from '#store/connectors/connectorsRepo.ts'
@@ -95,6 +96,7 @@ export async function callTool(brain: Brain, run: RunContext, wanted: WantedTool
     return { content: content.map((block) => (block.type === 'text' ? block : { type: 'image', data: block.data, mediaType: block.mimeType })), isError: result.isError }
   } catch (error) {
     const cause = error instanceof ExecError && error.cause instanceof Error ? error.cause : error
+    if (cause instanceof McpCallError && cause.delivery === 'unauthorized') connectorsOf(brain).needsSignIn(connector.id)
     record(reasonOf(cause))
     signal.throwIfAborted()
     throw new Error(explain(cause, connector.name, tool.name), { cause })
@@ -103,13 +105,14 @@ export async function callTool(brain: Brain, run: RunContext, wanted: WantedTool
 
 /** Told apart from what may have gone out. */
 function asUnsent(error: unknown): never {
-  const isUnsent = error instanceof StartFault || (error instanceof McpCallError && (error.delivery === 'not_sent' || error.delivery === 'server_error'))
+  const isUnsent = error instanceof StartFault || (error instanceof McpCallError && ['not_sent', 'server_error', 'unauthorized'].includes(error.delivery))
   throw isUnsent ? new ExecError('connector_server_unavailable', undefined, { cause: error }) : error
 }
 
 function reasonOf(error: unknown): string {
   if (error instanceof StartFault) return error.code === 'auth_required' ? 'connector_auth_required' : 'connector_unavailable'
   if (error instanceof ExecError) return 'connector_catalog_changed'
+  if (error instanceof McpCallError && error.delivery === 'unauthorized') return 'connector_auth_required'
   return 'connector_call_failed'
 }
 

@@ -16,9 +16,9 @@ import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import { ConnectionKeys } from './keys.ts'
 import { LiveConnection } from './liveConnection.ts'
-import { openConnection } from './openConnection.ts'
 import { Operations, type Progress } from './operations.ts'
 import { OutsideSandbox } from './outsideSandbox.ts'
+import { SignIns } from './signIns.ts'
 import { StartFault } from './startFault.ts'
 import { isSameList, toolsFrom } from './toolList.ts'
 
@@ -37,6 +37,7 @@ export class Connectors {
   readonly keys: ConnectionKeys
   readonly operations: Operations
   readonly outside: OutsideSandbox
+  readonly signIns: SignIns
   readonly #brain: Brain
   readonly #live = new Map<string, LiveConnection>()
 
@@ -45,6 +46,7 @@ export class Connectors {
     this.keys = new ConnectionKeys(brain)
     this.operations = new Operations(brain)
     this.outside = new OutsideSandbox(brain)
+    this.signIns = new SignIns(brain)
     brain.onStop(async () => {
       await Promise.allSettled(Array.from(this.#live.values(), (live) => live.stop()))
     })
@@ -183,10 +185,14 @@ export class Connectors {
     return this.#liveOf(id).use(signal, work)
   }
 
-  /** Changes what is stored of a connection and tells everybody. */
-  change(id: string, change: Partial<ConnectorSettings>): Connector {
-    this.#change(id, change)
-    return this.shown(this.get(id).connector)
+  clearFailure(id: string): void {
+    this.#change(id, { failure: undefined, startFailure: undefined })
+  }
+
+  /** The server no longer takes the sign-in or the key that it had. */
+  needsSignIn(id: string): void {
+    this.#change(id, { failure: 'auth_required' })
+    void this.#live.get(id)?.stop()
   }
 
   #begin(id: string, kind: ConnectorOperation['kind'], work: (progress: Progress) => Promise<void>): string {
@@ -212,8 +218,10 @@ export class Connectors {
     const found = this.get(id)
     const takeTools = (tools: readonly Tool[]): void => this.#takeTools(id, tools)
     try {
+      // Most people's brains never need the protocol's library.
+      const { openConnection } = await import('./openConnection.ts')
       const client = await openConnection(this.#brain, {
-        ...found, keys: this.keys, signal, onToolsChanged: takeTools, onClosed: () => this.#tell(id), onRefused: (target) => this.#refused(id, target),
+        ...found, keys: this.keys, auth: this.signIns.auth(id), signal, onToolsChanged: takeTools, onClosed: () => this.#tell(id), onRefused: (target) => this.#refused(id, target),
       })
       try {
         takeTools(client.tools)

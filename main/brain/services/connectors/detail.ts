@@ -3,10 +3,10 @@ import { connectorEndpointSite } from '#contract/permissions/site.ts'
 import { SecretNameSchema } from '#contract/secrets/secret.ts'
 
 import type { Brain } from '../../brain.ts'
+import { ownKeys, signsInThroughBrowser } from './authorize.ts'
 import type { Found } from './connectors.ts'
 import { services as connectorsOf } from './index.ts'
-import { usesOwnNode, usesPackageRunner } from './localServer.ts'
-import { programPath, startupSeconds } from './openConnection.ts'
+import { programPath, startupSeconds, usesOwnNode, usesPackageRunner } from './launching.ts'
 
 /** All that the pages show of one connection. */
 export async function detailOf(brain: Brain, { connector, installation, server }: Found): Promise<ConnectorDetail> {
@@ -18,8 +18,11 @@ export async function detailOf(brain: Brain, { connector, installation, server }
   return {
     connector: connectorsOf(brain).shown(connector),
     access: installation.access,
-    auth: server.auth.kind,
-    canReplaceCredential: server.auth.secretNames.length > 0,
+    auth: connectorsOf(brain).signIns.has(connector.id) ? 'oauth' : server.auth.kind,
+    canReplaceCredential: ownKeys({ server, installation }).length > 0,
+    canAuthorizeInBrowser: signsInThroughBrowser(server),
+    canAddRemoteKey: signsInThroughBrowser(server),
+    hasSavedOAuth: connectorsOf(brain).signIns.has(connector.id),
     networkDomains: settings.networkDomains,
     declaredNetworkDomains: declared,
     blockedNetworkSites: settings.blockedSites.map((site) => ({ ...site, sessionDenied: false })),

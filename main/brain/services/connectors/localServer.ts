@@ -2,17 +2,14 @@ import { mkdir } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
 
 import type { ConnectorStartFailure } from '#contract/connectors/diagnostics.ts'
-import type { ManifestServer } from '#contract/plugins/manifest.ts'
 import { ExecError } from '#platform/base/execError.ts'
-import { findProgram } from '#platform/base/findProgram.ts'
 import { shellWord } from '#platform/base/shellWord.ts'
 import { LineTransport } from '#platform/mcp/lineTransport.ts'
 import { existing } from '#platform/sandbox/places.ts'
 import { type CommandEnd, type SandboxedCommand, spawn, spawnUnconfined } from '#platform/sandbox/sandbox.ts'
 
+import { programName, type StdioServer, usesOwnNode } from './launching.ts'
 import { StartFault } from './startFault.ts'
-
-type StdioServer = Extract<ManifestServer, { transport: 'stdio' }>
 
 export interface LocalServerOptions {
   readonly server: StdioServer
@@ -40,20 +37,6 @@ export interface LocalServer {
 const MAX_ERRORS = 8_000
 /** Programs that fetch the server first, or start it in another way. */
 const LAUNCHERS = /^(?:npx|npm|pnpm|yarn|bunx|bun|deno|node|uvx|uv|pipx|python3?|docker|podman|java|dotnet)$/
-const PACKAGE_RUNNERS = /^(?:npx|bunx|uvx|pipx)$/
-
-export const programName = (command: string): string => (command.split(/[\\/]/).at(-1) ?? command).replace(/\.(?:exe|cmd|bat)$/i, '').toLowerCase()
-
-/** Whether the first start may have to download the server. */
-export function usesPackageRunner({ command, args }: Pick<StdioServer, 'command' | 'args'>): boolean {
-  const name = programName(command)
-  const [first, second] = args
-  return PACKAGE_RUNNERS.test(name) || (name === 'npm' && first === 'exec') || (name === 'pnpm' && first === 'dlx') || (name === 'uv' && first === 'tool' && second === 'run')
-}
-
-/** The program's own Node.js stands in where none is installed. */
-export const usesOwnNode = async ({ command }: Pick<StdioServer, 'command'>, path: string): Promise<boolean> =>
-  command === 'node' && (await findProgram('node', path)) === undefined
 
 export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
   const { server, env, folder, readable, sites, runsOutside, path, signal, onRefused } = options

@@ -1,14 +1,18 @@
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
+
+import type { AuthProvider } from '@modelcontextprotocol/client'
 
 import type { ManifestServer } from '#contract/plugins/manifest.ts'
 import { referencedSecrets, replaceReferences } from '#contract/plugins/manifest.ts'
-import { McpClient, type Tool } from '#platform/mcp/client.ts'
+import { isUnauthorized, McpClient, type McpClientOptions, type Tool } from '#platform/mcp/client.ts'
+import { createHttpTransport } from '#platform/mcp/httpTransport.ts'
 import type { StoredConnector } from '#store/connectors/connectorsRepo.ts'
 import type { Installation } from '#store/connectors/installationsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
 import type { ConnectionKeys } from './keys.ts'
-import { type LocalServer, startLocalServer, usesPackageRunner } from './localServer.ts'
+import { connectionFolder, programPath, startupSeconds } from './launching.ts'
+import { type LocalServer, startLocalServer } from './localServer.ts'
 import { commandDigest } from './outsideSandbox.ts'
 import { StartFault } from './startFault.ts'
 
@@ -21,28 +25,20 @@ export interface OpenOptions {
   readonly signal: AbortSignal
   readonly onToolsChanged: (tools: readonly Tool[]) => void
   readonly onClosed: () => void
+  /** How a remote server is signed in to that gets no key. */
+  readonly auth: AuthProvider
   /** The sandbox kept its server from a site. */
   readonly onRefused: (target: string) => void
 }
 
-/** How long a server gets for its start: more when it may have to be downloaded first. */
-export const startupSeconds = (server: ManifestServer, chosen: number | undefined): number =>
-  chosen ?? server.startupTimeoutSec ?? (server.transport === 'stdio' && usesPackageRunner(server) ? 180 : 60)
-
-/** Where programs are: in the folders that the person named, where the terminal looks, and in the system's own. */
-export const programPath = ({ store, activity }: Brain): string =>
-  [...new Set([...(store.permissions.settings().pathEntries ?? []), ...activity.terminalPath, ...(process.env.PATH ?? '').split(delimiter)])].join(delimiter)
-
-/** Where a connection's server keeps its files. */
-export const connectionFolder = (dataDir: string, installationId: string, serverId: string): string =>
-  join(dataDir, 'plugin-data', installationId, serverId.replaceAll(/[^\w-]/g, '_').slice(0, 60) || 'server')
+type Waiting = Omit<McpClientOptions, 'transport'>
 
 /** Starts a connection's server, or reaches it, and learns its tools. Fails with a `StartFault`. */
 export async function openConnection(brain: Brain, options: OpenOptions): Promise<McpClient> {
   const { connector: { settings, installationId }, server, keys, signal, onToolsChanged, onClosed, onRefused } = options
   const openTimeoutMs = startupSeconds(server, settings.startupTimeoutSec) * 1000
   const client = { signal, openTimeoutMs, onToolsChanged, onClosed }
-  if (server.transport === 'http') throw new StartFault('connection_failed')
+  if (server.transport === 'http') return openRemote(server, await withKeys(server.headers, keys), client, options.auth)
   const { outsideSandbox } = settings
   if (outsideSandbox !== undefined && outsideSandbox !== commandDigest(server)) throw new StartFault('outside_sandbox_reconfirm')
   const local = await startLocalServer({
@@ -57,7 +53,7 @@ export async function openConnection(brain: Brain, options: OpenOptions): Promis
   return openLocal(local, client)
 }
 
-async function openLocal({ transport, failure }: LocalServer, client: Omit<Parameters<typeof McpClient.open>[0], 'transport'>): Promise<McpClient> {
+async function openLocal({ transport, failure }: LocalServer, client: Waiting): Promise<McpClient> {
   const startedAt = performance.now()
   try {
     return await McpClient.open({ ...client, transport })
@@ -66,6 +62,31 @@ async function openLocal({ transport, failure }: LocalServer, client: Omit<Param
     const details = await failure(performance.now() - startedAt >= client.openTimeoutMs)
     const code = details.timedOut ? 'timeout' : details.reason === 'command_not_found' ? 'command_not_found' : 'start_failed'
     throw new StartFault(code, details, { cause: error })
+  }
+}
+
+/** Tries the newer way to speak with a server first, and the older one where the server seems to know no other. */
+async function openRemote({ url }: Extract<ManifestServer, { transport: 'http' }>, headers: Readonly<Record<string, string>>, client: Waiting, auth: AuthProvider): Promise<McpClient> {
+  let isLegacy = false
+  const hasKey = Object.keys(headers).some((name) => name.toLowerCase() === 'authorization')
+  const open = (kind: 'streamable' | 'sse'): Promise<McpClient> => McpClient.open({
+    ...client,
+    transport: createHttpTransport({
+      url, headers, kind, signal: client.signal, startupTimeoutMs: client.openTimeoutMs, auth: hasKey ? undefined : auth,
+      ...(kind === 'streamable' && { onLegacy: () => void (isLegacy = true) }),
+    }),
+  })
+  const startedAt = performance.now()
+  try {
+    return await open('streamable').catch((error: unknown) => {
+      client.signal.throwIfAborted()
+      if (!isLegacy || isUnauthorized(error)) throw error
+      return open('sse')
+    })
+  } catch (error) {
+    client.signal.throwIfAborted()
+    const isTimeout = performance.now() - startedAt >= client.openTimeoutMs
+    throw new StartFault(isUnauthorized(error) ? 'auth_required' : isTimeout ? 'timeout' : 'connection_failed', undefined, { cause: error })
   }
 }
 

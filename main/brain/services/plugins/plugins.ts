@@ -15,7 +15,7 @@ import type { Installation } from '#store/connectors/installationsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
 import { services as connectorsOf } from '../connectors/index.ts'
-import { usesPackageRunner } from '../connectors/localServer.ts'
+import { usesPackageRunner } from '../connectors/launching.ts'
 import { readServers } from './readServers.ts'
 import { importRefusal } from './refusal.ts'
 import { type KeyedManifest, takeKeys } from './takeKeys.ts'
@@ -139,6 +139,7 @@ export class Plugins {
       await connectors.removeFiles(installationId)
       store.database.transaction(() => {
         for (const { id } of removed) store.connectorTools.replace(id, [])
+        for (const { id } of removed) connectors.signIns.forget(id)
         connectors.keys.removeOf(installationId)
         store.installations.remove(installationId)
       })
