@@ -42,7 +42,7 @@ test.each<[unknown, string]>([
   [{ command: 'a', type: 'http' }, 'transport'], [{ command: 'a', args: 'b' }, 'arguments'], [{ command: 'a', env: { '1': 'b' } }, 'variables'], [{ url: 'file:///a' }, 'url'],
   [{ url: 'https://ada:pass@a.example.com' }, 'url'], [{ url: 'https://a.example.com', headers: { A: 'b\nc' } }, 'headers'], [{ command: 'a', startupTimeoutSec: 0 }, 'timeout'],
   [{ command: 'a', cwd: 5 }, 'workingDirectory'],
-  [{ schemaVersion: 1, id: 'a', version: '1', name: { zh: 'a', en: 'a' }, description: { zh: '', en: '' }, servers: [{ id: 'a', transport: 'stdio', command: '' }] }, 'command'],
+  [{ schemaVersion: 1, id: 'a', version: '1', name: { zh: 'a', en: 'a' }, description: { zh: '', en: '' }, servers: [{ id: 'a', transport: 'stdio', command: '', args: [], env: {}, networkDomains: [], auth: { kind: 'none', secretNames: [] } }] }, 'command'],
 ])('refuses %j', (configuration, reason) => {
   expect(() => read(configuration)).toThrow(`connector_paste_${reason}`)
 })
