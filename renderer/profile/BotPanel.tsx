@@ -10,6 +10,7 @@ import { accentTone } from '../kit/pageTone.ts'
 import { Tabs } from '../kit/Tabs.tsx'
 import { useT } from '../kit/texts.ts'
 import { useFocusInside } from '../sidePane/useFocusInside.ts'
+import { Topics } from '../sidebar/topics/Topics.tsx'
 import { AvatarPicker } from './AvatarPicker.tsx'
 import styles from './BotPanel.module.css'
 import { BotDetails } from './BotDetails.tsx'
@@ -18,7 +19,7 @@ import { BotPermissions } from './BotPermissions.tsx'
 import { InlineField } from './InlineField.tsx'
 import { type SaveBot, useBotEditor } from './useBotEditor.ts'
 
-const tabs = ['details', 'permissions'] as const
+const tabs = ['details', 'topics', 'permissions'] as const
 
 /** Who a Bot is and what it may do, to be changed beside its conversation. */
 export function BotPanel({ bot, conversationId }: { bot: Bot; conversationId?: string | undefined }) {
@@ -89,7 +90,9 @@ export function BotPanel({ bot, conversationId }: { bot: Bot; conversationId?: s
       />
       <div role="tabpanel" aria-label={t(`panel.${tab}`)} className={styles['content']}>
         {duplication.error && <p role="alert" className={styles['error']}>{t(duplication.error)}</p>}
-        {tab === 'permissions' ? <BotPermissions bot={bot} /> : <BotDetails bot={bot} conversationId={conversationId} save={save} choose={choose} failure={failure} />}
+        {tab === 'details' && <BotDetails bot={bot} conversationId={conversationId} save={save} choose={choose} failure={failure} />}
+        {tab === 'topics' && <Topics botId={bot.id} conversationId={conversationId} />}
+        {tab === 'permissions' && <BotPermissions bot={bot} />}
       </div>
     </aside>
   )
