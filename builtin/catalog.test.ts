@@ -14,6 +14,9 @@ test('the catalogue is whole in both languages, with a few roles on every shelf 
   for (const language of ['zh', 'en'] as const) {
     const catalog = BuiltinCatalogSchema.parse(catalogIn(language))
     const looks = catalog.roles.flatMap(({ id, defaultBotName, avatar: { shape, color } }) => [id, `name ${defaultBotName}`, `${shape} ${color}`])
+    for (const { name, summary, announcement, welcome } of catalog.groups) {
+      expect([name, summary, announcement, welcome].filter((text) => /\p{Script=Han}/u.test(text) !== (language === 'zh')), name).toEqual([])
+    }
     expect(looks.filter((look, index) => looks.indexOf(look) !== index)).toEqual([])
     for (const { id, name, summary, persona, norms, quickPrompts } of catalog.roles) {
       const texts = [name, summary, persona, ...norms.split('\n'), ...quickPrompts]
@@ -24,7 +27,8 @@ test('the catalogue is whole in both languages, with a few roles on every shelf 
   expect(new Set(roles.map(({ category }) => category))).toEqual(new Set(BuiltinRoleCategorySchema.options))
   expect(roles.filter(({ avatar }) => !BOT_AVATAR_COLORS.some((color) => color === avatar.color))).toEqual([])
   const known = new Set(roles.map(({ id }) => id))
-  expect(professions.flatMap((profession) => profession.roles).filter((id) => !known.has(id))).toEqual([])
+  const named = [...professions.flatMap((profession) => profession.roles), ...catalogIn('en').groups.flatMap(({ members }) => members)]
+  expect(named.filter((id) => !known.has(id))).toEqual([])
 })
 
 /** Of each role's versions, in their order. A change to a role is a new version, whose digest comes behind the others. */

@@ -5,16 +5,19 @@ import { noParams, ok } from '../common/entries.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
 import type { MethodTable } from '../rpc/tables.ts'
+import { BuiltinGroupViewSchema } from './groupTemplate.ts'
 import { BuiltinIdSchema, BuiltinProfessionViewSchema, BuiltinRoleViewSchema } from './role.ts'
 import { BuiltinChangesSchema, BuiltinUpdatePreviewSchema } from './update.ts'
 
-/** So many new Bots one request makes. */
+/** So many new Bots and groups one request makes. */
 export const BUILTIN_MAX_BOTS = 10
+export const BUILTIN_MAX_GROUPS = 3
 
 export const BuiltinCatalogSchema = z.strictObject({
   /** Of all texts in it. */
   language: z.enum(['zh', 'en']),
   roles: z.array(BuiltinRoleViewSchema).max(200),
+  groups: z.array(BuiltinGroupViewSchema).max(100),
   professions: z.array(BuiltinProfessionViewSchema).max(50),
 })
 export type BuiltinCatalog = z.infer<typeof BuiltinCatalogSchema>
@@ -22,6 +25,8 @@ export type BuiltinCatalog = z.infer<typeof BuiltinCatalogSchema>
 const roleIds = z.array(BuiltinIdSchema).max(20)
 
 export const BuiltinPlanSelectionSchema = z.strictObject({
+  /** Templates of groups, which come with their members. */
+  groups: z.array(BuiltinIdSchema).max(10).default([]),
   roles: roleIds.default([]),
   /** A Bot that has the role already is taken instead of a new one. */
   reuseExisting: z.boolean().default(false),
@@ -38,14 +43,16 @@ const PlannedBotSchema = z.strictObject({
 })
 
 export const BuiltinPlanSchema = z.strictObject({
-  bots: z.array(PlannedBotSchema).max(20),
-  counts: z.strictObject({ newBots: countSchema, maxBots: z.int().min(1) }),
+  groups: z.array(BuiltinGroupViewSchema.pick({ name: true, coordinator: true, members: true, announcement: true }).extend({ templateId: BuiltinIdSchema })).max(10),
+  bots: z.array(PlannedBotSchema).max(40),
+  counts: z.strictObject({ groups: countSchema, newBots: countSchema, maxGroups: z.int().min(1), maxBots: z.int().min(1) }),
 })
 export type BuiltinPlan = z.infer<typeof BuiltinPlanSchema>
 
 export const BuiltinCreatedSchema = z.strictObject({
   botIds: z.array(IdSchema).max(BUILTIN_MAX_BOTS),
-  reusedBotIds: z.array(IdSchema).max(20),
+  groupIds: z.array(IdSchema).max(BUILTIN_MAX_GROUPS),
+  reusedBotIds: z.array(IdSchema).max(40),
 })
 export type BuiltinCreated = z.infer<typeof BuiltinCreatedSchema>
 

@@ -68,7 +68,7 @@ test('whoever says what they do gets Bots for it, and one press brings the first
       asked.push(roles)
       if (asked.length === 1) throw new RpcError(RpcErrorCodes.busy, 'busy')
       brain.emit('bots.changed', { botId: reviewer.id, reason: 'created' })
-      return { botIds: [reviewer.id], reusedBotIds: [] }
+      return { botIds: [reviewer.id], groupIds: [], reusedBotIds: [] }
     })
     brain.handle('chat.send', ({ botId, text }) => {
       asked.push([botId, text])

@@ -40,9 +40,9 @@ test('asked twice for the same Bots, it makes them once, and all or none of them
   const selection = { roles: ['software-developer', 'code-reviewer', 'software-developer'], reuseExisting: true }
   expect(await client.call('builtin.plan', selection)).toMatchObject({ counts: { newBots: 2 } })
   const made = await client.call('builtin.create', { ...selection, source: 'profession' })
-  expect(made).toMatchObject({ botIds: [expect.any(String), expect.any(String)], reusedBotIds: [] })
+  expect(made).toMatchObject({ botIds: [expect.any(String), expect.any(String)], groupIds: [], reusedBotIds: [] })
   expect(await client.call('autoCheck.get', { botId: made.botIds[0]! })).toMatchObject({ enabled: true })
-  expect(await client.call('builtin.create', { ...selection, source: 'profession' })).toEqual({ botIds: [], reusedBotIds: made.botIds })
+  expect(await client.call('builtin.create', { ...selection, source: 'profession' })).toEqual({ botIds: [], groupIds: [], reusedBotIds: made.botIds })
 
   await client.call('bots.archive', { botId: made.botIds[1]! })
   const next = { ...selection, duplicate: ['software-developer'] }
@@ -53,4 +53,21 @@ test('asked twice for the same Bots, it makes them once, and all or none of them
   const tooMany = roles.slice(0, 11).map(({ id }) => id)
   await expect(client.call('builtin.create', { roles: tooMany, source: 'profession' })).rejects.toThrow('builtin_limit')
   expect(await count()).toBe(before)
+})
+
+test('a group comes with its members, takes those that are there, and is welcomed by whoever leads it', async () => {
+  const { client } = brain
+  const { bot } = await client.call('builtin.createBot', { roleId: 'code-reviewer', name: 'Ada' })
+  const selection = { groups: ['software-team'], reuseExisting: true }
+  expect(await client.call('builtin.plan', selection)).toMatchObject({
+    groups: [{ templateId: 'software-team', coordinator: 'software-developer' }], counts: { groups: 1, newBots: 2 },
+  })
+  const { botIds, groupIds, reusedBotIds } = await client.call('builtin.create', { ...selection, source: 'template' })
+  expect(reusedBotIds).toEqual([bot.id])
+  const group = await client.call('groups.get', { groupId: groupIds[0]! })
+  expect(group.members.map(({ botId }) => botId).toSorted()).toEqual([...botIds, bot.id].toSorted())
+  const { messages } = await client.call('search.query', { query: 'Tell me what to build' })
+  expect(messages).toMatchObject([{ conversationId: group.conversationId, botId: group.coordinatorBotId }])
+  const all = (await client.call('builtin.catalog')).groups.map(({ id }) => id)
+  await expect(client.call('builtin.create', { groups: all, source: 'template' })).rejects.toThrow('builtin_limit')
 })
