@@ -172,6 +172,8 @@ test('tasks that a restart cut off are interrupted, and each goes on with its ow
     else yield 'Started'
   }
   await bot.ask('Split it')
+  const [{ id: taskId } = { id: '' }] = (await brain.client.call('execution.tasks.list', scope)).items
+  await brain.client.call('execution.tasks.message', { ...scope, taskId, requestId: crypto.randomUUID(), message: 'And the rest' })
   await restart()
   const [task] = (await brain.client.call('execution.tasks.list', scope)).items
   expect(task).toMatchObject({ status: 'interrupted', needsVerification: false })
@@ -182,6 +184,7 @@ test('tasks that a restart cut off are interrupted, and each goes on with its ow
   await brain.client.call('runs.retry', request)
   await expect(brain.client.call('runs.retry', request)).rejects.toThrow('task_changed')
   expect(await ended).toMatchObject({ id: task?.id, result: 'Done' })
+  expect(server.requests.flatMap(texts)).toContain('And the rest')
   await woken
 })
 

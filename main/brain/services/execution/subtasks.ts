@@ -1,5 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
-import type { ChatAdditionMode } from '#contract/chat/additions.ts'
+import { chatAddition, type ChatAdditionMode } from '#contract/chat/additions.ts'
 import { replyProgressStart } from '#contract/chat/usage.ts'
 import type { TaskMessageReceipt } from '#contract/execution/taskMethods.ts'
 import type { TaskStatus, TaskSummary } from '#contract/execution/task.ts'
@@ -24,6 +24,9 @@ import { scopeOf } from './plans.ts'
 
 const LIVE: ReadonlySet<TaskStatus> = new Set(['queued', 'running', 'stopping'])
 export const isLive = ({ status }: Pick<TaskSummary, 'status'>): boolean => LIVE.has(status)
+
+/** More than a run takes. */
+const MAX_UNREAD = 50
 
 /** Only the Bot that a person talks with asks them. */
 const offersToSubtask = (_: Tool, name: string): boolean => name !== 'ask_user'
@@ -199,12 +202,24 @@ export class Subtasks {
         ...(resumedFrom === null ? { text: prompt, message: { usage: null }, startsTopic: true } : { text: words.resumed }),
         prompt: (sections) => sections.set('task', role?.prompt ?? words.role(summary.title)),
       })
-      if (resumedFrom !== null) store.runRecovery.record(started.id, { rootRunId: store.runRecovery.root(resumedFrom) ?? resumedFrom, resumedFrom })
+      if (resumedFrom !== null) {
+        this.#handOver(topicId, resumedFrom)
+        store.runRecovery.record(started.id, { rootRunId: store.runRecovery.root(resumedFrom) ?? resumedFrom, resumedFrom })
+      }
       return [started, store.childTasks.start(summary.id, started.id)]
     })
     this.#countWorking(summary.rootRunId)
     if (task) this.#tell(task)
     return run
+  }
+
+  /** What was written to a task and never read counts as said from now on, so that the run that goes on reads it. */
+  #handOver(topicId: string, runId: string): void {
+    const { messages } = this.#brain.store
+    for (const message of messages.list(topicId, { limit: MAX_UNREAD })) {
+      const addition = chatAddition(message)
+      if (message.runId === runId && (addition?.state === 'queued' || addition?.state === 'unsent')) messages.record(message.id, { chatAddition: { ...addition, state: 'processed' } })
+    }
   }
 
   #runEnded(run: Run, result: RunResult): void {
