@@ -124,6 +124,7 @@ function conversation(say: (chinese: string, english: string) => string): ShownM
     step(22, 'edit_file', '/home/ana/site/src/session.ts'),
     step(23, 'run_command', 'npm test', { exitCode: 0, durationMs: 12_300 }),
     step(24, 'run_command', 'git push origin main', { status: 'blocked', denialReason: 'approval_user_denied' }),
+    step(25, 'image_generation', 'A login page as a drawing', { status: 'error', settingsAction: { kind: 'open_settings', page: 'models' } }),
   ]
   const long = message('assistant', say('我先看看登录的代码。', 'Let me look at how signing in works first.'), { tools })
   const running = message('assistant', say('测试通过了。现在我更新说明。', 'The tests pass. Now I bring the documentation up to date.'), {

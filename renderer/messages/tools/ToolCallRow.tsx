@@ -16,6 +16,7 @@ import { useMessageScene } from '../scene.ts'
 import { CommandOutput } from './CommandOutput.tsx'
 import { ForegroundButton } from './ForegroundButton.tsx'
 import { OpenFileButton } from './OpenFileButton.tsx'
+import { OpenSettingsButton } from './OpenSettingsButton.tsx'
 import { ReadMessagesSearchStep } from './ReadMessagesSearchStep.tsx'
 import styles from './ToolCallRow.module.css'
 import { toolIcon } from './toolIcon.ts'
@@ -69,6 +70,7 @@ export function ToolCallRow({ step, runId, botId, notices, isOpen, onOpenChange,
       )}
       {tool.tool === 'run_command' && tool.status === 'running' && <ForegroundButton botId={botId} runId={runId} toolCallId={tool.toolCallId} />}
       {notices?.map((notice) => <SandboxBlockLine key={notice.id} notice={notice} />)}
+      {tool.settingsAction?.kind === 'open_settings' && <OpenSettingsButton page={tool.settingsAction.page} />}
       <div id={details} hidden={!shows} className={styles['details']}>
         {tool.codeAnalysis && <p>{t('tool.syntaxApproximateNote')}</p>}
         {tool.inputTranslation && <p>{t('tool.inputTranslation', { text: tool.inputTranslation })}</p>}

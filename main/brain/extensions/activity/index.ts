@@ -1,6 +1,6 @@
 import * as z from 'zod'
 
-import { CodeAnalysisSchema, type ToolStatus } from '#contract/tools/toolCall.ts'
+import { CodeAnalysisSchema, ToolSettingsActionSchema, type ToolStatus } from '#contract/tools/toolCall.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import type { RedactedStream } from '../../../log/namedRedaction.ts'
@@ -9,9 +9,9 @@ import { argumentFault } from '../../tools/tool.ts'
 import { defineExtension } from '../extension.ts'
 import { summaryOf, targetOf } from './summaryOf.ts'
 
-/** What a tool tells of its work: how the program ended that it ran, or how it read the code. */
+/** What a tool tells of its work: how the program ended that it ran, how it read the code, or what it lacked. */
 const DetailsSchema = z
-  .looseObject({ exitCode: z.int().nullable().optional(), hasFailed: z.boolean().optional(), codeAnalysis: CodeAnalysisSchema.optional() })
+  .looseObject({ exitCode: z.int().nullable().optional(), hasFailed: z.boolean().optional(), codeAnalysis: CodeAnalysisSchema.optional(), settingsAction: ToolSettingsActionSchema.optional() })
   .catch({})
 type Details = z.infer<typeof DetailsSchema>
 
@@ -22,7 +22,7 @@ interface Step {
   readonly output: RedactedStream
 }
 
-type Ending = Pick<Details, 'exitCode' | 'codeAnalysis'> & { durationMs?: number; denialReason?: string }
+type Ending = Pick<Details, 'exitCode' | 'codeAnalysis' | 'settingsAction'> & { durationMs?: number; denialReason?: string }
 
 /** Shows and stores each tool call of a run, from the moment that the model wants it to its outcome. */
 export const extensions = defineExtension((api, { store, logger, redactor }, { id: runId, outlet, begin, tools }) => {
@@ -42,17 +42,17 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
   const show = ({ shown }: Step, output: string): void => {
     if (output) outlet.tool({ ...shown, phase: 'output', output })
   }
-  const end = (id: string, status: ToolStatus, { durationMs: measured = 0, exitCode, codeAnalysis, denialReason: reason }: Ending = {}): void => {
+  const end = (id: string, status: ToolStatus, { durationMs: measured = 0, exitCode, codeAnalysis, settingsAction, denialReason: reason }: Ending = {}): void => {
     const step = open.get(id)
     if (!step) return
     open.delete(id)
     show(step, step.output.finish())
     const outcome = { status, durationMs: Math.round(measured), ...(exitCode != null && { exitCode }) }
     const { recordId, shown } = step
-    const stored = recordId ? write(() => store.toolCalls.update(recordId, { ...outcome, ...(codeAnalysis && { codeAnalysis }), ...(reason && { denialReason: reason }), finishedAt: new Date().toISOString() })) : undefined
+    const stored = recordId ? write(() => store.toolCalls.update(recordId, { ...outcome, ...(codeAnalysis && { codeAnalysis }), ...(settingsAction && { settingsAction }), ...(reason && { denialReason: reason }), finishedAt: new Date().toISOString() })) : undefined
     // What the permissions have added meanwhile.
     const { summary, denialReason = reason, yolo } = stored ?? shown
-    outlet.tool({ ...shown, summary, ...(denialReason && { denialReason }), ...(yolo && { yolo }), ...outcome, phase: 'end' })
+    outlet.tool({ ...shown, summary, ...(denialReason && { denialReason }), ...(yolo && { yolo }), ...(settingsAction && { settingsAction }), ...outcome, phase: 'end' })
   }
 
   api.on('tool_call', ({ call: { id, name, input } }) => {

@@ -23,6 +23,12 @@ test('a Bot has a picture made once the person agreed to its price, and puts it 
 
   await using bot = await startTestBot()
   const { client } = bot.brain
+  const said: (string | { tool: string; input: object })[] = [{ tool: 'tool_discover', input: { groups: ['images'] } }, { tool: 'image_generation', input: { prompt: 'A boat' } }]
+  const stop = client.on('approval.requested', ({ id }) => void client.call('approvals.resolve', { id, decision: 'allow', remember: false }))
+  bot.server.answer = () => [said.shift() ?? 'I can’t']
+  expect((await bot.ask('Draw a boat')).tools?.at(-1)).toMatchObject({ status: 'error', settingsAction: { kind: 'open_settings', page: 'models' } })
+  stop()
+
   const { id: provider } = await client.call('customProviders.upsert', {
     name: 'Painter', baseUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`, api: 'openai-completions', apiKey: 'sk-0123456789abcdef', models: [],
     imageApi: 'openai-images', imageModels: [{ id: 'brush', modes: ['text-to-image'] }],

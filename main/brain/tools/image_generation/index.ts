@@ -30,7 +30,7 @@ export const tools = {
   }, (brain, run) => async ({ prompt, size, model: wanted }, { id: toolCallId, signal }) => {
     const images = imagesOf(brain)
     const model = images.choose(wanted)
-    if (!model) throw new Error(words.noModel)
+    if (!model) return { content: [{ type: 'text', text: words.noModel }], isError: true, details: { settingsAction: { kind: 'open_settings', page: 'models' } } }
     const { bot, topicId: conversationId } = run.request
     const startedAt = performance.now()
     const record = (kind: 'image.started' | 'image.finished', detail: object): void =>
