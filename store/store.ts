@@ -49,6 +49,7 @@ import { migrations } from './migrations/index.ts'
 import { migrate, refuseNewer } from './migrations/migrate.ts'
 import { NoticesRepo } from './notices/noticesRepo.ts'
 import { GroupPlansRepo } from './plans/groupPlansRepo.ts'
+import { GroupWorkflowsRepo } from './plans/groupWorkflowsRepo.ts'
 import { ModelProvidersRepo } from './providers/modelProvidersRepo.ts'
 import { recover } from './recover.ts'
 import { replaceDatabaseAsAsked } from './replaceDatabase.ts'
@@ -134,6 +135,7 @@ export class Store {
   readonly groupCycles = new GroupCyclesRepo(this)
   readonly groupAssignments = new GroupAssignmentsRepo(this)
   readonly groupPlans = new GroupPlansRepo(this)
+  readonly groupWorkflows = new GroupWorkflowsRepo(this)
   readonly groupAcp = new GroupAcpRepo(this)
   readonly fileCheckpoints = new FileCheckpointsRepo(this)
   readonly runFileChanges = new RunFileChangesRepo(this)

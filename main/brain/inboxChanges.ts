@@ -10,4 +10,5 @@ export const changesInbox: ReadonlySet<Name<Events>> = new Set<Name<Events>>([
   'chat.notice',
   'drafts.changed',
   'execution.question.answered',
+  'groups.changed',
 ])

@@ -146,3 +146,6 @@ function objectsOf(tree: Element | undefined): SlideObject[] {
 }
 
 const linesOf = (element: Element): string => below(element, 'p').map(paragraph).join('\n')
+
+export const hasChart = (document: Uint8Array): boolean =>
+  new OfficeParts(document).names.some((name) => /^(?:word|xl|ppt)\/charts\/chart[^/]*\.xml$/.test(name))

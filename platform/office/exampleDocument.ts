@@ -19,12 +19,13 @@ export const wordDocument = (...blocks: readonly (string | readonly string[])[])
 }
 
 /** A workbook. What begins with "=" is a formula whose result is 42. */
-export const workbook = (sheets: Readonly<Record<string, readonly (readonly (string | number)[])[]>>): Buffer => {
+export const workbook = (sheets: Readonly<Record<string, readonly (readonly (string | number)[])[]>>, { hasChart = false } = {}): Buffer => {
   const names = Object.keys(sheets)
   const cell = (value: string | number, place: string): string =>
     typeof value === 'number' ? `<c r="${place}"><v>${value}</v></c>`
       : value.startsWith('=') ? `<c r="${place}"><f>${value.slice(1)}</f><v>42</v></c>` : `<c r="${place}" t="inlineStr"><is><t>${value}</t></is></c>`
   return zip({
+    ...(hasChart && { 'xl/charts/chart1.xml': '<chartSpace/>' }),
     'xl/workbook.xml': `<workbook><sheets>${names.map((name, index) => `<sheet name="${name}" sheetId="${index}" r:id="r${index}"/>`).join('')}</sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': links(names.map((_, index) => `worksheets/sheet${index}.xml`)),
     ...Object.fromEntries(Object.values(sheets).map((rows, index) => [`xl/worksheets/sheet${index}.xml`, `<worksheet><sheetData>${

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 
 import { serveThread } from '../base/thread.ts'
 import { compareOffice, type OfficeFormat } from './compare.ts'
-import { readBlocks, readSheets, readSlides } from './documents.ts'
+import { hasChart, readBlocks, readSheets, readSlides } from './documents.ts'
 
 /** The file that holds it, or the content itself. */
 type Content = string | Uint8Array
@@ -24,4 +24,4 @@ function compare({ format, ...versions }: OfficeVersions) {
   }
 }
 
-export const office = serveThread({ compare, blocks: readBlocks, sheets: readSheets, slides: readSlides })
+export const office = serveThread({ compare, blocks: readBlocks, sheets: readSheets, slides: readSlides, hasChart })

@@ -29,6 +29,10 @@ export class OfficeParts {
     })
   }
 
+  get names(): string[] {
+    return Object.keys(this.#files)
+  }
+
   /** The root of a part; nothing where there is none. */
   read(path: string): Element | undefined {
     const bytes = this.#files[path]

@@ -4,8 +4,8 @@ import type { ToolResult } from '#platform/agent/extension.ts'
 import type { RunContext } from '../engine/runContext.ts'
 import { plan as words } from '../words/plan.ts'
 
-/** Why a Bot ends its turn. */
-export type Pause = TodoPause
+/** Why a Bot ends its turn; perhaps since it handed a plan over. */
+export type Pause = TodoPause & { readonly groupPlanId?: string }
 
 /** Told in the details of a tool's result: the run ends with this turn, and its reply says why. */
 export class PauseDetails {

@@ -1,0 +1,182 @@
+import { cp } from 'node:fs/promises'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+
+import type { Group } from '#contract/groups/group.ts'
+import { GroupWorkflowDecisionSchema } from '#contract/groups/workflow.ts'
+
+import { type ChatRequest, type Piece, type Reply, texts } from '../../../../test/modelServer.ts'
+import { createDataFolder, startTestBrain, type TestBrain } from '../../testBrain.ts'
+import { startTestBot, type TestBot } from '../../testBot.ts'
+
+let bot: TestBot
+let brain: TestBrain
+let group: Group
+let members: Record<'vesk' | 'ada' | 'bob', string>
+
+beforeEach(async () => {
+  bot = await startTestBot()
+  brain = bot.brain
+  await brain.client.call('permissions.set', { levels: { write_file: 'always' } })
+  const create = async (name: string): Promise<string> => (await brain.client.call('bots.create', { name, description: name })).id
+  members = { vesk: bot.id, ada: await create('Ada'), bob: await create('Bob') }
+  group = await brain.client.call('groups.create', { name: 'Sea', botIds: Object.values(members) })
+})
+afterEach(() => bot[Symbol.asyncDispose]())
+
+interface Step {
+  readonly id: string
+  readonly owner: 'ada' | 'bob'
+  readonly dependsOn?: readonly string[]
+  readonly sections?: readonly string[]
+  readonly checks?: readonly object[]
+}
+
+/** Lets the coordinator propose this plan, and gives its card once the person can see it. */
+async function propose(steps: readonly Step[]) {
+  const plan = {
+    name: 'Tides', estimatedCostUsd: 1,
+    steps: steps.map(({ id, owner, dependsOn = [], sections, checks = [] }) => ({
+      id, title: id, owner: { botId: members[owner] }, task: `Do ${id}`, dependsOn, deliverables: [{ id: 'file', path: `${id}.md`, kind: 'md', ...(sections && { sections }) }],
+      acceptance: [{ id: 'there', check: sections ? 'sections' : 'exists', deliverable: 'file' }, ...checks],
+    })),
+  }
+  said.Vesk = [[{ tool: 'group_plan', input: plan }]]
+  const shown = brain.next('groups.plan.changed')
+  const ended = brain.next('chat.done', ({ botId }) => botId === members.vesk)
+  await brain.client.call('chat.send', { groupId: group.id, text: 'All about tides, please' })
+  await ended
+  return shown
+}
+
+/** What the coordinator says next, and what members write into the file of each step, the first time first. */
+let said: { Vesk?: Reply[]; files: Record<string, (string | Held)[]> }
+/** Each file that was written, in order. */
+let written: string[]
+beforeEach(() => {
+  said = { files: {} }
+  written = []
+  bot.server.answer = (request) => {
+    const step = stepIn(request)
+    if (step === undefined) return said.Vesk?.shift() ?? ['All is done.']
+    if (request.messages.at(-1)?.role === 'tool') return [`${step} is written.`]
+    return write(step, said.files[step]?.shift() ?? `About ${step}`)
+  }
+})
+/** A member that is at work, until it is told to go on. */
+class Held {
+  readonly #reached = Promise.withResolvers<void>()
+  readonly #content = Promise.withResolvers<string>()
+  readonly reached = this.#reached.promise
+  readonly release = this.#content.resolve
+
+  read(): Promise<string> {
+    this.#reached.resolve()
+    return this.#content.promise
+  }
+}
+const stepIn = (request: ChatRequest): string | undefined => /carry out the step "(\w+)"/.exec(texts(request).join('\n'))?.[1]
+async function* write(step: string, content: string | Held): AsyncGenerator<Piece> {
+  const text = typeof content === 'string' ? content : await content.read()
+  written.push(step)
+  yield { tool: 'write_file', input: { path: `${step}.md`, content: text } }
+}
+
+const progress = (workflowRunId: string) => brain.client.call('groups.plan.progress', { groupId: group.id, workflowRunId })
+/** Waits until the plan has come this far. */
+async function until(id: string, isSo: (now: Awaited<ReturnType<typeof progress>>) => boolean) {
+  for (;;) {
+    const changed = brain.next('groups.changed')
+    const now = await progress(id)
+    if (isSo(now)) return now
+    await changed
+  }
+}
+const statuses = ({ steps }: Awaited<ReturnType<typeof progress>>): string[] => steps.map(({ status, attempt }) => `${status} ${attempt}`)
+
+test('members carry out a plan together, through a failed check, a pause, a killed brain and one question to the person', async () => {
+  const { messageId, card } = await propose([
+    { id: 'facts', owner: 'ada' }, { id: 'figures', owner: 'bob' },
+    { id: 'report', owner: 'ada', dependsOn: ['facts', 'figures'], sections: ['Summary'] },
+    { id: 'look', owner: 'bob', dependsOn: ['report'], checks: [{ id: 'word', check: 'verdict', deliverable: 'file' }, { id: 'tone', check: 'manual', deliverable: 'file', text: 'Reads well' }] },
+  ])
+  expect(await brain.client.call('inbox.counts')).toMatchObject({ group_plan: 1 })
+
+  // Both first steps are at work at once.
+  const [facts, report, look] = [new Held(), new Held(), new Held()]
+  said.files = { facts: [facts], report: ['# No summary', report, '# Summary'], look: [look] }
+  await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
+  await until(card.id, (now) => statuses(now)[1] === 'passed 0')
+  expect(statuses(await progress(card.id))).toEqual(['running 0', 'passed 0', 'waiting 0', 'waiting 0'])
+  facts.release('Facts')
+
+  // The report lacks its section, is sent back, and is stopped in the middle of its repair.
+  await report.reached
+  expect(statuses(await progress(card.id))[2]).toBe('running 1')
+  await brain.client.call('groups.update', { groupId: group.id, paused: true })
+  await until(card.id, ({ steps }) => steps[2]?.paused === true)
+  await brain.client.call('groups.update', { groupId: group.id, paused: false })
+  await look.reached
+  expect(bot.server.requests.some((request) => texts(request).join('\n').includes('lacks sections: Summary'))).toBe(true)
+
+  // The process dies while the last step is at work.
+  await using copy = await createDataFolder()
+  await cp(bot.dataDir, copy.path, { recursive: true })
+  await brain.stop()
+  said.files['look'] = ['Verdict: PASS']
+  brain = await startTestBrain(copy.path)
+  try {
+    await until(card.id, ({ status }) => status === 'waiting')
+    expect(written).toEqual(['figures', 'facts', 'report', 'report', 'look'])
+    const [item] = (await brain.client.call('inbox.list', {})).filter(({ kind }) => kind === 'group_plan_action')
+    const decision = GroupWorkflowDecisionSchema.parse(Object(item && 'message' in item && item.message.usage).groupWorkflowDecision)
+    expect(decision).toMatchObject({ confirmationRequired: true, reviewSteps: [{ stepId: 'look', checks: ['Reads well'] }] })
+    const told = brain.next('chat.done', ({ botId }) => botId === members.vesk)
+    await brain.client.call('groups.workflow.resolve', { groupId: group.id, workflowRunId: card.id, stepId: 'look', action: 'accept', confirmed: true })
+    expect(await progress(card.id)).toMatchObject({ status: 'passed', passed: 4, total: 4 })
+    expect(await told).toMatchObject({ usage: { groupPlanDone: { workflowRunId: card.id } } })
+    const { document } = await brain.client.call('groups.plan.template', { groupId: group.id, workflowRunId: card.id })
+    expect(document.contract.steps).toHaveLength(4)
+  } finally {
+    await brain.stop()
+  }
+})
+
+test('a review has its findings mended twice, and then the person chooses how the plan goes on', async () => {
+  said.files['look'] = Array.from({ length: 3 }, () => 'Verdict: FAIL\n- Wrong tide')
+  const { messageId, card } = await propose([
+    { id: 'report', owner: 'ada' },
+    { id: 'look', owner: 'bob', dependsOn: ['report'], checks: [{ id: 'word', check: 'verdict', deliverable: 'file' }] },
+    { id: 'print', owner: 'ada', dependsOn: ['look'] },
+  ])
+  const choose = (choice: 'accept' | 'continue' | 'new_plan') => brain.client.call('groups.plan.choose', { groupId: group.id, workflowRunId: card.id, choice, confirmed: true })
+  await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
+  const stuck = await until(card.id, ({ choice }) => choice !== undefined)
+  expect(stuck).toMatchObject({ status: 'waiting', choice: { kind: 'replan_limit', stepIds: ['look'] }, steps: [{}, { attempt: 2, verdict: { verdict: 'fail', failures: ['Wrong tide'] } }, {}] })
+  expect(written).toEqual(['report', 'look', 'report', 'look', 'report', 'look'])
+  expect(await brain.client.call('inbox.counts')).toMatchObject({ group_plan: 1 })
+  await expect(choose('accept')).rejects.toThrow('group_plan_choice_unavailable')
+  await choose('continue')
+  await until(card.id, ({ status }) => status === 'passed')
+  expect(written.at(-1)).toBe('print')
+})
+
+test('the person is asked about a step that can\'t be done, and stops a plan for good', async () => {
+  const { messageId, card } = await propose([{ id: 'a', owner: 'ada', sections: ['Summary'] }, { id: 'b', owner: 'bob', dependsOn: ['a'] }])
+  const decide = (action: 'accept' | 'reassign', more = {}) =>
+    brain.client.call('groups.workflow.resolve', { groupId: group.id, workflowRunId: card.id, stepId: 'a', action, confirmed: true, ...more })
+  await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
+  const blocked = await until(card.id, (now) => statuses(now)[0] === 'blocked 2')
+  expect([blocked.status, written]).toEqual(['waiting', ['a', 'a', 'a']])
+  expect(await brain.client.call('inbox.counts')).toMatchObject({ group_plan_action: 1 })
+  await expect(decide('accept')).rejects.toThrow('group_workflow_decision_unavailable')
+
+  const held = new Held()
+  said.files = { a: ['# Summary'], b: [held] }
+  await decide('reassign', { ownerBotId: members.bob })
+  await held.reached
+  const stop = () => brain.client.call('groups.plan.stop', { groupId: group.id, workflowRunId: card.id, confirmed: true })
+  const stopped = await stop()
+  expect(stopped).toMatchObject({ status: 'failed', stoppedReason: 'user_stopped', passed: 1 })
+  expect(await stop()).toEqual(stopped)
+  await expect(brain.client.call('groups.plan.template', { groupId: group.id, workflowRunId: card.id })).rejects.toThrow('group_plan_template_unavailable')
+})
