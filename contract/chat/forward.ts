@@ -5,6 +5,7 @@ import { DigestSchema } from '../common/digest.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
+import { NewGroupSchema } from '../groups/group.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 import type { Message } from './message.ts'
 import { recordedFact } from './usage.ts'
@@ -51,9 +52,18 @@ export const TransferReceiptSchema = z.strictObject({
   state: z.enum(['pending', 'done', 'failed']),
   /** Where they went. */
   botId: IdSchema.optional(),
+  groupId: IdSchema.optional(),
   conversationId: IdSchema.optional(),
 })
 export type TransferReceipt = z.infer<typeof TransferReceiptSchema>
+
+const destination = z.discriminatedUnion('kind', [
+  z.strictObject({ kind: z.literal('bot'), botId: IdSchema }),
+  z.strictObject({ kind: z.literal('group'), groupId: IdSchema, topicId: IdSchema }),
+  /** One that begins with the messages. */
+  z.strictObject({ kind: z.literal('newGroup'), ...NewGroupSchema.pick({ name: true, botIds: true }).shape, coordinatorBotId: IdSchema }),
+])
+export type TransferDestination = z.infer<typeof destination>
 
 export const TransferMethods = {
   /** What would be handed on; the hash names just this. */
@@ -77,7 +87,7 @@ export const TransferMethods = {
     params: source.extend({
       requestId: IdSchema,
       selectionHash: DigestSchema,
-      destination: z.strictObject({ kind: z.literal('bot'), botId: IdSchema }),
+      destination,
       note: z.string().trim().min(1).check(maxLength(4000)).optional(),
       handoffSummary: z.string().trim().min(1).check(maxLength(MAX_HANDOFF)).optional(),
     }),

@@ -29,8 +29,9 @@ export class TopicPermissionsRepo {
     this.#store = store
   }
 
+  /** What holds for a group's topic holds in the threads under it. */
   get(topicId: string): TopicPermissions {
-    const stored = readSetting(this.#store.database, TOPIC_PERMISSIONS_PREFIX + topicId)
+    const stored = readSetting(this.#store.database, this.#keyOf(topicId))
     if (stored === undefined) return none
     return readFields(TopicPermissionsSchema, { ...none, ...Object(readText(stored)) }, none, (field) => this.#store.passedOver(`${TOPIC_PERMISSIONS_PREFIX}${field}`))
   }
@@ -43,12 +44,16 @@ export class TopicPermissionsRepo {
     return this.#set(topicId, ({ sites }) => ({ sites: [...new Set([...sites, site])] }))
   }
 
+  #keyOf(topicId: string): string {
+    return TOPIC_PERMISSIONS_PREFIX + (this.#store.topics.get(topicId)?.threadOf ?? topicId)
+  }
+
   #set(topicId: string, change: (current: TopicPermissions) => Partial<TopicPermissions>): TopicPermissions {
     const { database } = this.#store
     return database.transaction(() => {
       const current = this.get(topicId)
       const changed = TopicPermissionsSchema.parse({ ...current, ...change(current) })
-      const key = TOPIC_PERMISSIONS_PREFIX + topicId
+      const key = this.#keyOf(topicId)
       if (changed.autoApprovedAt === null && changed.sites.length === 0) removeSetting(database, key)
       else writeSetting(database, key, JSON.stringify(changed))
       return changed

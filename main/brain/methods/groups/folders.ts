@@ -5,7 +5,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { announceGroup } from '../../services/groups/announceGroup.ts'
 import { services as groupsOf } from '../../services/groups/index.ts'
-import { groupFolders } from '../../services/workplace/selectedFolders.ts'
+import { groupFolders, groupHome } from '../../services/workplace/selectedFolders.ts'
 import { usableFolder } from '../../services/workplace/topicFolders.ts'
 import { defineMethods } from '../handlers.ts'
 
@@ -29,8 +29,7 @@ export const methods = defineMethods((brain) => {
   return {
     'groups.folders.reveal': async ({ groupId, folderId = 'home' }, { signal }) => {
       const group = groupOf(groupId)
-      const shared = group.folders?.find(({ id, location }) => id === folderId && location === undefined)
-      const path = shared?.path ?? (folderId === 'home' ? groupFolders(brain, group).find(({ id }) => id === 'home')?.path : undefined)
+      const path = folderId === 'home' ? groupHome(brain, group)?.path : groupFolders(brain, group).find(({ id }) => id === folderId)?.path
       if (path === undefined) throw new RpcError(RpcErrorCodes.invalidParams, 'Unknown group folder')
       if (folderId === 'home') await mkdir(path, { recursive: true, mode: 0o700 })
       await host.revealPath({ path, allowedRoots: [path] }, signal)

@@ -1,13 +1,12 @@
 import { openOrReveal } from '../../engine/openOrReveal.ts'
 import { defineMethods } from '../handlers.ts'
-import { LongFiles } from './LongFiles.ts'
+import { longFiles as longFilesOf } from './longFiles.ts'
 import { findSource, readPreview } from './readPreview.ts'
 
 /** Files that people look at beside a conversation. */
 export const methods = defineMethods((brain) => {
   const reading = new Map<string, AbortController>()
-  const longFiles = new LongFiles()
-  brain.onStop(async () => longFiles.dispose())
+  const longFiles = longFilesOf(brain)
   return {
     'preview.read': async ({ requestId, expectedRevision, ...source }, { signal }) => {
       const request = new AbortController()

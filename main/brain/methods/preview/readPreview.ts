@@ -15,7 +15,7 @@ import type { Brain } from '../../brain.ts'
 /** A page can hold this much and still answer at once. */
 const MAX_BYTES = 50 * 1024 * 1024
 
-interface SourceFile {
+export interface SourceFile {
   readonly path: string
   /** The file counts only inside of it. */
   readonly root: string

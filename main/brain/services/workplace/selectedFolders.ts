@@ -29,18 +29,24 @@ export function selectedFolders({ store, dataDir }: Pick<Brain, 'store' | 'dataD
   return [...inRole('primary', [primary]), ...inRole('writable', writable), ...inRole('readonly', readonly)]
 }
 
-/** What a group works in: its main folder, or else where it was told to work, or a folder of its own. All others are read only. */
-export function groupFolders({ store, dataDir }: Pick<Brain, 'store' | 'dataDir'>, { id: groupId, workplace, conversationId }: Group, topicId = conversationId): SelectedFolder[] {
-  const { folders, primaryFolderId } = store.groupTopics.folders(groupId, topicId)
+/** Where a group works without a main folder: in a folder of one member, if it was told so, or in one of its own. */
+export function groupHome({ store, dataDir }: Pick<Brain, 'store' | 'dataDir'>, { id: groupId, workplace }: Group): SelectedFolder | undefined {
+  if (workplace.kind === 'coordinator') return { id: 'home', path: groupHomeFolder(dataDir, groupId), role: 'primary' }
+  const { folderId, botId } = workplace
+  const path = folderId === 'home' ? homeFolder(dataDir, botId) : folderPaths(store, [folderId]).get(folderId)
+  return path === undefined ? undefined : { id: 'home', path, role: 'primary' }
+}
+
+/** What a group works in, the main folder first. All others are read only. */
+export function groupFolders(brain: Pick<Brain, 'store' | 'dataDir'>, group: Group, topicId = group.conversationId): SelectedFolder[] {
+  const { folders, primaryFolderId } = brain.store.groupTopics.folders(group.id, topicId)
   const shared = folders.filter(({ location }) => location === undefined)
   const main = shared.find(({ id }) => id === primaryFolderId)
   // One on another device can't be written to from here.
   if (primaryFolderId !== null && !main) return []
-  const { folderId, botId } = workplace.kind === 'folder' ? workplace : { folderId: 'home', botId: undefined }
-  const usual = folderId !== 'home' ? folderPaths(store, [folderId]).get(folderId) : botId === undefined ? groupHomeFolder(dataDir, groupId) : homeFolder(dataDir, botId)
-  const path = main ? main.path : usual
-  const others = shared.flatMap((folder) => (folder.path === path ? [] : [{ id: folder.id, path: folder.path, role: 'readonly' as const }]))
-  return path === undefined ? [] : [{ id: main?.id ?? 'home', path, role: 'primary' }, ...others]
+  const first = main ? { id: main.id, path: main.path, role: 'primary' as const } : groupHome(brain, group)
+  const others = shared.flatMap(({ id, path }) => (path === first?.path ? [] : [{ id, path, role: 'readonly' as const }]))
+  return first ? [first, ...others] : []
 }
 
 /** Where a topic works: in its managed working copy instead of the folder that this was made from, if it was given one. */

@@ -1,6 +1,8 @@
 import type { PreviewFile } from '#contract/preview/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
+import { defineService } from '../../brain.ts'
+
 /** As much as travels at once: a longer message would hold up all others on its way. */
 const PART = 1024 * 1024
 
@@ -8,7 +10,7 @@ const PART = 1024 * 1024
 const KEEP_MS = 30_000
 
 /** Files that are given out in parts. Each is kept until its last part has gone. */
-export class LongFiles {
+class LongFiles {
   readonly #held = new Map<string, { content: string; timer: NodeJS.Timeout }>()
 
   begin(requestId: string, file: PreviewFile): PreviewFile {
@@ -36,3 +38,9 @@ export class LongFiles {
     for (const requestId of this.#held.keys()) this.release(requestId)
   }
 }
+
+export const longFiles = defineService((brain) => {
+  const files = new LongFiles()
+  brain.onStop(async () => files.dispose())
+  return files
+})
