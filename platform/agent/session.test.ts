@@ -36,6 +36,23 @@ test('pictures lie in files of their own, once each, and are sent from there', a
   expect(await sent(reopened)).toMatchObject([{ content: [{ type: 'text' }] }, {}, {}])
 })
 
+test('a secret that the model repeats stays out of the file', async () => {
+  const session = await openSession(file, (text) => text.replaceAll('s3cret', '[REDACTED]'))
+  const content = [
+    { type: 'thinking', text: 'It is s3cret' },
+    { type: 'thinking', text: 'A plan' },
+    { type: 'text', text: 'Your key is s3cret.' },
+    { type: 'toolCall', id: '1', name: 'run', input: { command: ['echo', 's3cret'], limit: 5 } },
+  ] as const
+  session.append({ type: 'message', message: { role: 'assistant', content: [...content] } })
+  await session.flush()
+  expect(await readFile(file, 'utf8')).not.toContain('s3cret')
+  expect(session.entries).toMatchObject([{ message: { content } }])
+  expect((await openSession(file)).entries).toMatchObject([{
+    message: { content: [content[1], { text: 'Your key is [REDACTED].' }, { input: { command: ['echo', '[REDACTED]'], limit: 5 } }] },
+  }])
+})
+
 test('only the latest pictures are sent, and what was sent changes once in many', async () => {
   const session = new Session()
   const left: number[] = []

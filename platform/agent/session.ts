@@ -39,6 +39,9 @@ export interface CompactionEntry {
   readonly details?: unknown
 }
 
+/** Hides in a text what may stand on no disk. */
+export type Mask = (text: string) => string
+
 type New<Entry> = Entry extends SessionEntry ? Omit<Entry, 'id'> & { readonly id?: string } : never
 export type NewEntry = New<SessionEntry>
 export type NewCompaction = New<CompactionEntry>
@@ -52,15 +55,17 @@ export class Session {
   readonly pictures: Pictures
   #entries: SessionEntry[]
   readonly #file: string | undefined
+  readonly #mask: Mask
   #writing: Promise<unknown> = Promise.resolve()
   /** What the next write takes along. */
   #lines: string[] | undefined
   #isBroken = false
 
   /** Without a file it ends with this object. */
-  constructor(entries: SessionEntry[] = [], file?: string) {
+  constructor(entries: SessionEntry[] = [], file?: string, mask: Mask = (text) => text) {
     this.#entries = entries
     this.#file = file
+    this.#mask = mask
     this.pictures = new Pictures(file && `${file}.pictures`)
   }
 
@@ -81,7 +86,7 @@ export class Session {
   append(entry: NewEntry): SessionEntry {
     const added = this.#prepare(entry)
     this.#entries.push(added)
-    if (this.#file) this.#write(this.#file, `${JSON.stringify(added)}\n`)
+    if (this.#file) this.#write(this.#file, `${JSON.stringify(masked(added, this.#mask))}\n`)
     return added
   }
 
@@ -138,18 +143,34 @@ export class Session {
 
 const sourceOf = (entry: SessionEntry): string | undefined => (entry.type === 'note' ? undefined : entry.source)
 
+/** A model may repeat a secret that it was shown. Everything else is masked before the model hears of it. */
+function masked(entry: SessionEntry, mask: Mask): SessionEntry {
+  if (entry.type === 'compaction') return { ...entry, summary: mask(entry.summary) }
+  if (entry.type !== 'message' || entry.message.role !== 'assistant') return entry
+  const content = entry.message.content.flatMap((part): typeof part | [] => {
+    if (part.type === 'text') return { ...part, text: mask(part.text) }
+    if (part.type === 'toolCall') return { ...part, input: maskedValue(part.input, mask) }
+    // Providers take back a thought only as they signed it.
+    return mask(part.text) === part.text ? part : []
+  })
+  return { ...entry, message: { ...entry.message, content } }
+}
+
+const maskedValue = (value: unknown, mask: Mask): unknown =>
+  JSON.parse(JSON.stringify(value ?? null), (_, part: unknown) => (typeof part === 'string' ? mask(part) : part))
+
 /** A session whose file is yet to be made. */
-export function beginSession(file: string): Session {
-  const session = new Session([], file)
+export function beginSession(file: string, mask?: Mask): Session {
+  const session = new Session([], file, mask)
   session.writeAfter(() => mkdir(dirname(file), { recursive: true, mode: 0o700 }))
   return session
 }
 
 /** The session of a file, or a new one when there is none. */
-export async function openSession(file: string): Promise<Session> {
+export async function openSession(file: string, mask?: Mask): Promise<Session> {
   const stored = await readSessionFile(file)
-  if (!stored) return beginSession(file)
-  const session = new Session(stored.entries, file)
+  if (!stored) return beginSession(file, mask)
+  const session = new Session(stored.entries, file, mask)
   // A line that a crash cut short would swallow the next one.
   if (stored.isCutShort) session.writeAfter(() => appendFile(file, '\n'))
   return session

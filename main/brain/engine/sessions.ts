@@ -48,7 +48,8 @@ export class Sessions {
   async #find(file: string, isNew: boolean): Promise<Session> {
     const known = this.#open.get(file)
     const path = join(this.#brain.dataDir, file)
-    const session = known && !known.isBroken ? known : isNew ? beginSession(path) : await openSession(path)
+    const mask = (text: string): string => this.#brain.redactor.redact(text)
+    const session = known && !known.isBroken ? known : isNew ? beginSession(path, mask) : await openSession(path, mask)
     this.#open.delete(file)
     this.#open.set(file, session)
     dropOldest(this.#open, MAX_OPEN)
