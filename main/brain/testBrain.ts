@@ -110,6 +110,14 @@ function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest
   })
   const picks: string[] = []
   desktop.handle('host.pickFolder', () => picks.shift() ?? null)
+  // The file that the person chooses is the one that they saved last.
+  let team = ''
+  desktop.handle('host.teams.save', ({ archive }) => {
+    team = archive
+    return { saved: true }
+  })
+  desktop.handle('host.teams.pickFile', () => '/team.veskbot')
+  desktop.handle('host.teams.read', () => team)
   const awake: KeepAwakeRequest[] = []
   desktop.handle('host.keepAwake', (request) => {
     awake.push(request)

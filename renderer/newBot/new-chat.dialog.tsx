@@ -8,6 +8,8 @@ import { Overlay } from '../kit/dialog/Overlay.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
 import { RoleBrowser } from '../roles/RoleBrowser.tsx'
+import { TeamFile } from '../teams/TeamFile.tsx'
+import { useTeamFile } from '../teams/useTeamFile.ts'
 import { CustomBotForm } from './CustomBotForm.tsx'
 import styles from './NewBot.module.css'
 import { RoleBotForm } from './RoleBotForm.tsx'
@@ -20,13 +22,15 @@ export function Dialog({ close }: DialogProps<'new-chat'>) {
   const formId = useId()
   const custom = useNewBot()
   const fromRole = useRoleBot()
+  const file = useTeamFile()
   const { role } = fromRole
   const [isCustom, setIsCustom] = useState(false)
-  const busy = custom.busy || fromRole.busy
+  const busy = custom.busy || fromRole.busy || file.busy
   const missing = isCustom ? missingOf(custom) : undefined
   const back = (): void => {
     setIsCustom(false)
     fromRole.choose(undefined)
+    file.leave()
   }
   return (
     <Overlay
@@ -36,7 +40,7 @@ export function Dialog({ close }: DialogProps<'new-chat'>) {
       busy={busy}
       close={close}
       footer={
-        role || isCustom ? (
+        role || isCustom || file.preview ? (
           <>
             <Button variant="ghost" disabled={busy} className={styles['back']} onClick={back}>
               <Icon name="back" size={16} />
@@ -44,8 +48,7 @@ export function Dialog({ close }: DialogProps<'new-chat'>) {
             </Button>
             {missing && <span id={`${formId}-missing`} className={styles['missing']}>{t(missing)}</span>}
             <Button
-              type="submit"
-              form={formId}
+              {...(file.preview ? { onClick: () => void file.create() } : { type: 'submit', form: formId })}
               loading={busy}
               disabled={missing !== undefined || (role && !fromRole.name.trim())}
               aria-describedby={missing && `${formId}-missing`}
@@ -54,17 +57,22 @@ export function Dialog({ close }: DialogProps<'new-chat'>) {
             </Button>
           </>
         ) : (
-          <Button variant="secondary" className={styles['aside']} onClick={() => setIsCustom(true)}>
-            <Icon name="edit" size={16} />
-            {t('builtin.role.custom')}
-          </Button>
+          <div className={styles['aside']}>
+            <Button variant="secondary" disabled={busy} onClick={() => setIsCustom(true)}>
+              <Icon name="edit" size={16} />
+              {t('builtin.role.custom')}
+            </Button>
+            <Button variant="ghost" loading={file.busy} onClick={() => void file.choose()}>{t('teams.choose')}</Button>
+          </div>
         )
       }
     >
       {isCustom && <CustomBotForm id={formId} bot={custom} close={close} />}
       {role && <RoleBotForm key={role.id} id={formId} role={role} bot={fromRole} />}
+      {file.preview && <TeamFile preview={file.preview} />}
+      {file.error && <p role="alert" className={styles['problem']}>{t(file.error)}</p>}
       {/* Whoever comes back finds the search and the shelf as they were. */}
-      <div hidden={isCustom || role !== undefined}>
+      <div hidden={isCustom || role !== undefined || file.preview !== undefined}>
         <RoleBrowser onPick={fromRole.choose} />
       </div>
     </Overlay>

@@ -78,3 +78,38 @@ test('a role is found by a word and makes a Bot under a name that is free', asyn
   await expect.element(page.getByRole('textbox', { name: 'Message Rosa' })).toBeVisible()
   expect(asked).toEqual([{ roleId: 'editor', name: 'Vesk' }, { roleId: 'editor' }])
 })
+
+test('Bots from a file are read before they are made, and the first one’s conversation opens', async () => {
+  const rosa = { ...vesk, id: crypto.randomUUID(), name: 'Rosa', isMain: false }
+  const previewId = crypto.randomUUID()
+  const look = { avatarShape: 'blob', avatarColor: 'pink', avatarEyes: 'dot' }
+  const bot = { ...look, name: 'Rosa', description: 'Roses', systemPrompt: 'Knows roses', norms: '', permissions: { web: 'never' as const }, leftOut: 2 }
+  const answers = [null, new RpcError(RpcErrorCodes.invalidParams, 'team_unsafe'), { previewId, expiresAt: vesk.createdAt, groups: [], bots: [bot] }]
+  let isMade = false
+  await showApp({}, (brain) => {
+    brain.handle('bots.list', () => (isMade ? [vesk, rosa] : [vesk]))
+    brain.handle('models.list', () => [])
+    brain.handle('providers.list', () => [])
+    brain.handle('builtin.catalog', () => catalogIn('en'))
+    brain.handle('teams.pickFile', () => {
+      const answer = answers.shift() ?? null
+      if (answer instanceof RpcError) throw answer
+      return answer
+    })
+    brain.handle('teams.import', (asked) => {
+      isMade = asked.previewId === previewId
+      return { botIds: [rosa.id], groupIds: [] }
+    })
+  })
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  await userEvent.keyboard('{Control>}1{/Control}')
+  const open = page.getByRole('button', { name: 'Open a file' })
+  await open.click()
+  await open.click()
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toHaveTextContent('No Bots can be made from this file.')
+  await open.click()
+  await expect.element(page.getByRole('dialog').getByText('Use the web: Never')).toBeVisible()
+  await expect.element(page.getByText('2 skills in the file')).toBeVisible()
+  await page.getByRole('button', { name: 'Create and start' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Message Rosa' })).toBeVisible()
+})

@@ -12,6 +12,7 @@ import { Icon } from '../kit/Icon.tsx'
 import { ContextMenu, MenuItem } from '../kit/menu/ContextMenu.tsx'
 import { useT } from '../kit/texts.ts'
 import { ArchiveDialog } from '../sidebar/dialogs/ArchiveDialog.tsx'
+import { ShareDialog } from '../teams/ShareDialog.tsx'
 
 /** What can be done with the Bot as a whole. */
 export function BotMenu({ bot, action: { busy, error, run } }: { bot: Bot; action: Action }) {
@@ -20,6 +21,7 @@ export function BotMenu({ bot, action: { busy, error, run } }: { bot: Bot; actio
   const { navigate, closeBotPanel } = useNavigation()
   const { refresh } = useWorkspaceSource()
   const [opener, setOpener] = useState<HTMLElement>()
+  const [sharing, setSharing] = useState(false)
   const [archiving, setArchiving] = useState(false)
   const close = (): void => setOpener(undefined)
   const duplicate = async (): Promise<void> => {
@@ -49,6 +51,17 @@ export function BotMenu({ bot, action: { busy, error, run } }: { bot: Bot; actio
           <MenuItem icon="copy" disabled={!peer || busy || error === 'workspace.createUncertain' || bot.kind === 'agent'} onClick={() => void duplicate()}>
             {t('workspace.duplicate')}
           </MenuItem>
+          {bot.kind !== 'agent' && bot.category === 'chat' && (
+            <MenuItem
+              icon="download"
+              onClick={() => {
+                close()
+                setSharing(true)
+              }}
+            >
+              {t('workspace.share')}
+            </MenuItem>
+          )}
           {!bot.isMain && (
             <MenuItem
               icon="archive"
@@ -63,6 +76,7 @@ export function BotMenu({ bot, action: { busy, error, run } }: { bot: Bot; actio
           )}
         </ContextMenu>
       )}
+      {sharing && <ShareDialog target={{ botIds: [bot.id] }} close={() => setSharing(false)} />}
       {archiving && <ArchiveDialog bot={bot} close={() => setArchiving(false)} onDone={closeBotPanel} />}
     </>
   )
