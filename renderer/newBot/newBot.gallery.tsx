@@ -23,6 +23,8 @@ export function NewBot() {
     const model = { provider: 'mine', contextWindow: 200_000, input: ['text' as const], cost: { input: 3, output: 15, cacheRead: null, cacheWrite: null }, reasoning: true }
     brain.handle('models.list', () => [{ ...model, id: 'large', name: 'Large 4' }, { ...model, id: 'small', name: 'Small 4', reasoning: false }])
     brain.handle('providers.list', () => [])
+    const bot = { name: 'Rosalind', description: 'Advises on roses', systemPrompt: 'You look after a garden of two hundred roses.', norms: '- Ask for a picture when in doubt.', avatarShape: 'blob', avatarColor: 'pink', avatarEyes: 'dot' }
+    brain.handle('teams.pickFile', () => ({ previewId: crypto.randomUUID(), expiresAt: new Date().toISOString(), bots: [{ ...bot, permissions: { web: 'never' }, leftOut: 2 }, { ...bot, name: 'Ada', avatarColor: 'teal', permissions: {}, leftOut: 0 }], groups: [{ name: 'Garden', members: ['Rosalind', 'Ada'], announcement: 'Speak plainly.' }] }))
     brain.handle('builtin.catalog', () => catalogIn(document.documentElement.lang === 'en' ? 'en' : 'zh'))
     return { peer, state: 'ready', consumeNavigation: () => {} } as const
   })
