@@ -109,6 +109,8 @@ const wordings: Readonly<Partial<Record<AuditKind, Wording>>> = {
   'credential.filled': 'credentials.audit.filled',
   'secret.changed': ({ secretNames = [] }, t) => (secretNames.length > 0 ? t('secrets.audit', { names: secretNames.join(', ') }) : ''),
   'team.created': 'builtin.audit.created',
+  'team.exported': 'builtin.audit.exported',
+  'builtin.updated': ({ reasonCode }, t) => t(reasonCode === 'kept' ? 'builtin.audit.kept' : 'builtin.audit.updated'),
   'topic.archived': 'topic.auditArchived',
   'topic.restored': 'topic.auditRestored',
   'topic.folder.added': folder('audit.topicFolderAdded'),

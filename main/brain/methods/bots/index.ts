@@ -37,6 +37,8 @@ export const methods = defineMethods((brain) => {
       const { id: _id, isMain: _isMain, createdAt: _createdAt, updatedAt: _updatedAt, modelProvider, modelId, ...fields } = original
       const model = modelProvider && modelId ? { provider: modelProvider, id: modelId } : undefined
       const bot = makeBot(brain, { ...fields, model }, { exactName: false })
+      // What the person declined of its role, they declined for both.
+      store.botRoles.set(bot.id, store.botRoles.get(botId))
       announceBot(brain, bot)
       return bot
     },
