@@ -1,4 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
+import { loopbackProviderHost } from '#contract/providers/endpoint.ts'
 
 import { useNavigation } from '../base/navigation.ts'
 import { modelKey } from '../common/modelKey.ts'
@@ -27,13 +28,15 @@ export function ModelRows({ bot, save, failed }: { bot: Bot; save: SaveBot; fail
   const isKnown = !catalog.loading && !catalog.error
   const isGone = value !== '' && !model && isKnown
   const levels = thinkingLevelsOf(model)
+  const provider = catalog.providers.find(({ id }) => id === modelProvider)
+  const isLocal = provider?.auth === 'custom' && loopbackProviderHost(URL.parse(provider.baseUrl ?? '')?.hostname ?? '')
   const choose = (key: string): void => {
     const chosen = find(key)
     if (chosen && key !== value) void save({ modelProvider: chosen.provider, modelId: chosen.id })
   }
   return (
     <SettingsSection title={t('workspace.model')}>
-      <SettingsRow stacked label={t('panel.answersWith')}>
+      <SettingsRow stacked label={t('panel.answersWith')} note={model && provider && t(isLocal ? 'panel.modelHere' : 'panel.modelAway', { name: provider.name })}>
         <AppSelect
           label={t('workspace.model')}
           hideLabel

@@ -57,7 +57,7 @@ export function BotProfile() {
     const [peer, brain] = connectedPeers(Methods, Events)
     const model = { provider: 'mine', contextWindow: 200_000, input: ['text' as const], cost: { input: 3, output: 15, cacheRead: null, cacheWrite: null }, reasoning: true }
     brain.handle('models.list', () => [{ ...model, id: 'large', name: 'Large 4' }, { ...model, id: 'small', name: 'Small 4', reasoning: false }])
-    brain.handle('providers.list', () => [])
+    brain.handle('providers.list', () => [{ id: 'mine', name: 'Mine', group: 'common', auth: 'apiKey', modelCount: 2, configured: true, envDetected: false, available: true }])
     brain.handle('bots.update', ({ botId: _botId, expectedNorms: _expectedNorms, ...change }) => {
       if (change.name === 'Vesk') throw new RpcError(RpcErrorCodes.botNameTaken, 'bot_name_taken')
       setBot((now) => ({ ...now, ...change }))

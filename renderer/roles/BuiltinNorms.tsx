@@ -36,7 +36,7 @@ export function BuiltinNorms({ bot, adopt }: BuiltinNormsProps) {
   if (!role || role.version > bot.role.version || catalog?.language !== language) return null
   const current = bot.norms ?? ''
   if (!compared) {
-    if (current === role.norms) return <p className={styles['note']}>{t('builtin.profile.normsCurrent')}</p>
+    if (current === role.norms) return <p className={styles['note']}>{t('builtin.profile.normsCurrent', { name: role.name })}</p>
     return (
       <Button variant="ghost" className={styles['compare']} onClick={() => setCompared({ current, next: role.norms, version: role.version })}>
         {t('builtin.profile.compareNorms')}

@@ -45,7 +45,7 @@ export const section = {
   'builtin.update.reason.removed': ['你去掉了', 'you removed this'],
   'builtin.update.reason.dropped': ['新版本不再规定', 'the newer version leaves this to you'],
 
-  'builtin.profile.normsCurrent': ['与它的角色相同。', 'These are the norms of its role.'],
+  'builtin.profile.normsCurrent': ['与角色“{name}”相同。', 'These are the norms of its role, “{name}”.'],
   'builtin.profile.compareNorms': ['与角色的规范比较', 'Compare with its role'],
   'builtin.profile.newNorms': ['角色的规范', 'The norms of its role'],
   'builtin.profile.normsReplaceHint': ['采用后会替换上面的文字。', 'They would replace the text above.'],

@@ -12,6 +12,8 @@ export const section = {
   'panel.description': ['简介', 'Description'],
   'panel.addDescription': ['它是做什么的？', 'What is it for?'],
   'panel.answersWith': ['回复使用', 'Answers with'],
+  'panel.modelHere': ['在这台电脑上运行', 'Runs on this computer'],
+  'panel.modelAway': ['对话内容会发送给 {name}', 'What you write here goes to {name}'],
   'panel.modelMissing': ['没有可用的模型。', 'There is no model that can answer.'],
   'panel.modelGone': ['这个模型不能用了，请选择另一个。', 'This model can’t be used any more. Choose another one.'],
   'panel.more': ['更多', 'More'],

@@ -26,7 +26,7 @@ test('a cloud account offers what is deployed there, shows all but its secret, a
     await client.call('providers.setCredentials', { providerId: 'amazon-bedrock', region: 'eu-west-1', auth })
     expect(await client.call('providers.getConfig', { providerId: 'amazon-bedrock' })).toEqual({ providerId: 'amazon-bedrock', region: 'eu-west-1', mode: 'keys' })
     expect(await client.call('providers.test', { providerId: 'amazon-bedrock' })).toMatchObject({ ok: false, error: 'auth_failed' })
-    expect(request.mock.calls.at(-1)?.[0].toString()).toMatch(/^https:\/\/bedrock-runtime\.eu-west-1\.amazonaws\.com\/model\//)
+    expect(JSON.stringify(request.mock.calls.at(-1)?.[0])).toContain('https://bedrock-runtime.eu-west-1.amazonaws.com/model/')
   } finally {
     await brain.stop()
   }
