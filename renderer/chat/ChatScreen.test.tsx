@@ -24,6 +24,22 @@ test('a conversation that could not be read is read again when the person asks',
   await expect.element(page.getByRole('heading', { name: 'What would you like to do?' })).toBeVisible()
 })
 
+test('work that can’t be brought to an end is given up when the person says so', async () => {
+  const { brain } = await showApp()
+  brain.handle('runtime.forceRelease', ({ botId }) => {
+    expect(botId).toBe(vesk.id)
+    const health = { healthy: true, reason: null, botIds: [] }
+    brain.emit('runtime.health', health)
+    return health
+  })
+  await expect.element(page.getByRole('textbox', { name: 'Message Vesk' })).toBeVisible()
+  brain.emit('runtime.health', { healthy: false, reason: 'run_drain_failed', botIds: [vesk.id] })
+  await page.getByRole('button', { name: 'Give up on it' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Give up on it' }).click()
+  await expect.element(page.getByText('The disk may be full', { exact: false })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
 const time = '2026-03-04T08:15:00.000Z'
 /** A topic of 300 messages, of which the page reads a part at a time. */
 const longTopic = Array.from({ length: 300 }, (_, index): Message => ({

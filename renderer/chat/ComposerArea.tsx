@@ -26,6 +26,7 @@ import { noActivity } from './noActivity.ts'
 import { Problem } from './Problem.tsx'
 import { requestErrorText } from './requestErrorText.ts'
 import type { Chat } from './session/useChat.ts'
+import { StuckRun } from './StuckRun.tsx'
 import { useChosenModel } from './useChosenModel.ts'
 import { useModeControl } from './useModeControl.ts'
 import { useRetryDraft } from './useRetryDraft.ts'
@@ -88,6 +89,7 @@ export function ComposerArea({ bot, chat, notices, draftKey, catalog, isWaiting,
   const needsOtherModel = requestError && ['no_model', 'quota_exhausted', 'image_unsupported', 'scanned_pdf_unsupported'].includes(requestError.code)
   return (
     <footer className={styles['area']}>
+      <StuckRun botId={bot.id} />
       {selection && <SelectionBar selection={selection} nameOf={() => bot.name} />}
       {(requestError || stopError) && (
         <Problem>
