@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -63,6 +63,17 @@ describe('starting at login', () => {
     expect(readFileSync(file, 'utf8')).toContain('Exec="/opt/vesk bot/run"\n')
     await store.set(false)
     expect(existsSync(file)).toBe(false)
+  })
+
+  test('is a launch agent on a Mac', async () => {
+    const store = loginItemStore('darwin', '/Applications/A & B/run', { HOME: home })
+    expect(await store.get()).toBe(false)
+    await store.set(true)
+    expect(await store.get()).toBe(true)
+    const [name = ''] = readdirSync(join(home, 'Library', 'LaunchAgents'))
+    expect(readFileSync(join(home, 'Library', 'LaunchAgents', name), 'utf8')).toContain('<array><string>/Applications/A &amp; B/run</string></array>')
+    await store.set(false)
+    expect(await store.get()).toBe(false)
   })
 
   test('survives any name of the program', () => {

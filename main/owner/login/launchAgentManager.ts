@@ -6,6 +6,7 @@ import type { LoginManagement } from '#contract/wire/ownerState.ts'
 import { writePrivateFile } from '#platform/base/privateFile.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 
+import { agentFile } from '../../host/login/launchAgentFile.ts'
 import { type LoginManager, loginLabel, unknownLoginManagement } from './loginManager.ts'
 
 export interface LaunchAgentOptions {
@@ -105,17 +106,3 @@ const runLaunchctl: Launchctl = (args, signal) =>
       else reject(new Error('background_manager_unavailable', { cause: error }))
     })
   })
-
-function agentFile(label: string, command: readonly string[]): string {
-  const text = (value: string): string => `<string>${value.replaceAll(/[&<>"']/g, (character) => entities[character] ?? '')}</string>`
-  const entries = [
-    `<key>Label</key>${text(label)}`,
-    `<key>ProgramArguments</key><array>${command.map(text).join('')}</array>`,
-    `<key>AssociatedBundleIdentifiers</key><array>${text('app.veskbot.desktop')}</array>`,
-    '<key>RunAtLoad</key><true/>',
-    '<key>KeepAlive</key><false/>',
-  ]
-  return `<?xml version="1.0" encoding="UTF-8"?><plist version="1.0"><dict>${entries.join('')}</dict></plist>`
-}
-
-const entities: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
