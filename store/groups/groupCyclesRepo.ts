@@ -21,9 +21,15 @@ export class GroupCyclesRepo {
     return row && GroupCycleSchema.parse(defined({ ...row, limited: row.limited === 1, roundLimitId: row.roundLimitId ?? undefined }))
   }
 
-  /** The person asked for something, and all counts begin anew. */
+  /** The person asked for something, and all counts begin anew. What is said during a plan belongs to it. */
   begin(groupId: string): string {
-    const cycleId = randomUUID()
+    const planned = this.#database.get<{ cycleId: string }>(
+      `SELECT cycle_id AS cycleId FROM group_cycles AS cycle WHERE group_id = ? AND EXISTS (
+        SELECT 1 FROM group_workflow_runs AS plan
+        WHERE plan.group_id = cycle.group_id AND plan.cycle_id = cycle.cycle_id AND plan.status IN ('running', 'waiting'))`,
+      groupId,
+    )
+    const cycleId = planned?.cycleId ?? randomUUID()
     insertRow(this.#database, 'group_cycles', { groupId, cycleId, updatedAt: now() }, `ON CONFLICT (group_id) DO UPDATE SET
       cycle_id = excluded.cycle_id, updated_at = excluded.updated_at, limited = 0, rounds = 0, handoffs = 0, round_limit_id = NULL`)
     return cycleId

@@ -82,16 +82,6 @@ export class GroupWorkflowsRepo {
     return this.#all('WHERE group_id = ? AND cycle_id = ? AND budget_root_run_id = ? ORDER BY rowid DESC LIMIT 1', groupId, cycleId, budgetRootRunId)[0]
   }
 
-  /** The run whose budget the work on a task spends, if that is a step of a plan. */
-  budgetRoot(taskId: string): string | undefined {
-    return this.#store.database.get<{ id: string }>(
-      `SELECT plan.budget_root_run_id AS id FROM group_task_handoffs AS handoff
-      JOIN group_workflow_runs AS plan ON plan.id = handoff.spec ->> '$.workflowStep.workflowRunId'
-      WHERE handoff.task_id = ? AND plan.budget_root_run_id IS NOT NULL`,
-      taskId,
-    )?.id
-  }
-
   save(workflow: GroupWorkflow): void {
     const { database } = this.#store
     const at = now()

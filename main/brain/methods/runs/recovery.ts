@@ -1,14 +1,18 @@
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { services as executionOf } from '../../services/execution/index.ts'
+import { services as groupPlansOf } from '../../services/groupPlans/index.ts'
 import { defineMethods } from '../handlers.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
   const { recovery, subtasks } = executionOf(brain)
   return {
-    'runs.resume': ({ botId, conversationId, runId, raiseBudget }) => {
+    'runs.resume': async ({ botId, conversationId, runId, raiseBudget }) => {
       const run = { botId, conversationId, runId }
+      const taskId = raiseBudget ? store.runs.get(runId)?.taskId : undefined
+      const step = taskId ? store.groupHandoffs.get(taskId)?.spec.workflowStep : undefined
+      if (step) return { runId: await groupPlansOf(brain).workflows.raiseBudget(step.workflowRunId, runId) }
       return { runId: raiseBudget ? recovery.raiseBudget(run) : recovery.resume(run) }
     },
     'runs.retry': async (request) => {

@@ -7,6 +7,7 @@ import { tellMessage } from '../groups/taskNews.ts'
 import { definitionOf, personalChecks, withStep } from './steps.ts'
 
 const MAX_NOTE = 500
+const MAX_READING = 300
 
 /** Why a step can't go on, with what the person should know of it. */
 export interface Block {
@@ -19,7 +20,7 @@ export interface Block {
 export function askAboutStep(brain: Brain, workflow: GroupWorkflow, step: WorkflowStep, { reasonCode, note, reading }: Block): GroupWorkflow {
   const decisionMessageId = ask(brain, workflow, {
     stepId: step.stepId, title: definitionOf(workflow, step.stepId).title, ownerBotId: step.ownerBotId, attempt: step.attempt, reasonCode,
-    ...(note && { note: note.slice(0, MAX_NOTE) }), ...(reading !== undefined && { reading }),
+    ...(note && { note: note.slice(0, MAX_NOTE) }), ...(reading && { reading: reading.slice(0, MAX_READING) }),
   })
   return withStep(workflow, step.stepId, { status: 'blocked', decisionMessageId })
 }

@@ -3,18 +3,21 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { Group } from '#contract/groups/group.ts'
 import { GroupWorkflowDecisionSchema } from '#contract/groups/workflow.ts'
+import type { Store } from '#store/store.ts'
 
 import { type ChatRequest, type Piece, type Reply, texts } from '../../../../test/modelServer.ts'
+import { defineService } from '../../brain.ts'
 import { createDataFolder, startTestBrain, type TestBrain } from '../../testBrain.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
 
 let bot: TestBot
 let brain: TestBrain
+let store: Store
 let group: Group
 let members: Record<'vesk' | 'ada' | 'bob', string>
 
 beforeEach(async () => {
-  bot = await startTestBot()
+  bot = await startTestBot({ services: { access: defineService((owner) => ({ store } = owner), { isFirst: true }) } })
   brain = bot.brain
   await brain.client.call('permissions.set', { levels: { write_file: 'always' } })
   const create = async (name: string): Promise<string> => (await brain.client.call('bots.create', { name, description: name })).id
@@ -179,4 +182,36 @@ test('the person is asked about a step that can\'t be done, and stops a plan for
   expect(stopped).toMatchObject({ status: 'failed', stoppedReason: 'user_stopped', passed: 1 })
   expect(await stop()).toEqual(stopped)
   await expect(brain.client.call('groups.plan.template', { groupId: group.id, workflowRunId: card.id })).rejects.toThrow('group_plan_template_unavailable')
+})
+
+test('a plan whose money has run out goes on where it stopped, once the person adds to it', async () => {
+  const { messageId, card } = await propose([{ id: 'a', owner: 'ada' }])
+  const held = new Held()
+  said.files = { a: [held] }
+  await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
+  await held.reached
+  store.budgets.change(card.budgetRootRunId, () => ({ knownCostUsd: 11 }))
+  held.release('Half')
+  const { steps: [step] } = await until(card.id, ({ stoppedReason }) => stoppedReason === 'cost')
+  expect(await brain.client.call('inbox.counts')).toMatchObject({ group_plan: 1 })
+  const runId = step?.executionRunId ?? ''
+  expect(await brain.client.call('runs.receipt', { runId })).toMatchObject({ budgetRaise: { available: true, capUsd: 10, raiseUsd: 5 } })
+  const conversationId = store.runs.get(runId)?.conversationId ?? ''
+  const resumed = await brain.client.call('runs.resume', { botId: members.ada, conversationId, runId, raiseBudget: true })
+  await until(card.id, ({ status }) => status === 'passed')
+  expect(store.runs.get(resumed.runId)).toMatchObject({ conversationId, status: 'done' })
+})
+
+test('what the person says during a plan belongs to it, and a new plan takes over what is done', async () => {
+  const { messageId, card } = await propose([{ id: 'a', owner: 'ada' }, { id: 'b', owner: 'bob', dependsOn: ['a'], sections: ['Summary'] }])
+  await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
+  await until(card.id, (now) => statuses(now)[1] === 'blocked 2')
+  const next = await propose([{ id: 'a', owner: 'ada' }, { id: 'b', owner: 'bob', dependsOn: ['a'] }])
+  expect(next.card).toMatchObject({ cycleId: card.cycleId, replacesWorkflowRunId: card.id, relaxations: [{ stepId: 'b', detail: { change: 'sections', removed: ['Summary'] } }, { detail: { change: 'check_changed' } }] })
+  const start = (decision: 'start' | 'start_relaxed') => brain.client.call('groups.plan.resolve', { groupId: group.id, messageId: next.messageId, decision })
+  await expect(start('start')).rejects.toThrow('group_plan_relaxed')
+  await start('start_relaxed')
+  await until(card.id, ({ status }) => status === 'passed')
+  expect(await progress(card.id)).toMatchObject({ workflowRunId: next.card.id })
+  expect(written).toEqual(['a', 'b', 'b', 'b', 'b'])
 })

@@ -36,11 +36,12 @@ export class GroupPlans {
   /** Shows a plan to the person. What is wrong with it is thrown in words for the model. */
   propose(run: RunContext, proposal: ProposedPlan): GroupPlanCard {
     const { store } = this.#brain
-    const { bot, topicId, group: part, cause: { groupId, taskId, cycleId: given } = {} } = run.request
+    const { bot, topicId, group: part, cause: { groupId, taskId, cycleId: given, userMessageId } = {} } = run.request
     const group = groupId ? store.groups.get(groupId) : undefined
     if (!group || !part?.isCoordinator || taskId) throw new Error(words.onlyCoordinator)
     const cycleId = given ?? store.groupCycles.begin(group.id)
-    if (store.groupPlans.attempts(group.id, cycleId, bot.id) >= MAX_ATTEMPTS) throw new Error(words.tooMany)
+    // Whoever answers the person may always propose one.
+    if (!userMessageId && store.groupPlans.attempts(group.id, cycleId, bot.id) >= MAX_ATTEMPTS) throw new Error(words.tooMany)
     const replaced = store.groupWorkflows.live(group.id).findLast((workflow) => workflow.topicId === topicId)
     const budgetRootRunId = replaced?.budgetRootRunId ?? executionOf(this.#brain).budgets.open(run)
     const card = cardOf(proposal, {

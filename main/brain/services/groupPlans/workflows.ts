@@ -1,3 +1,5 @@
+import * as z from 'zod'
+
 import { recordedFact } from '#contract/chat/usage.ts'
 import type { GroupWorkflowResolve } from '#contract/groups/planMethods.ts'
 import type { GroupTask } from '#contract/groups/task.ts'
@@ -41,10 +43,18 @@ export class Workflows {
   constructor(brain: Brain) {
     this.#brain = brain
     const { store, stopping } = brain
+    const planOf = (runId: string): string | undefined => {
+      const taskId = store.runs.get(runId)?.taskId
+      return taskId ? store.groupHandoffs.get(taskId)?.spec.workflowStep?.workflowRunId : undefined
+    }
+    runs(brain).onStarted(({ id }) => {
+      const plan = planOf(id)
+      const isRetried = plan !== undefined && store.groupWorkflows.get(plan)?.steps.some(({ status, taskId }) => status === 'blocked' && taskId === store.runs.get(id)?.taskId)
+      if (isRetried) this.#look(plan)
+    })
     runs(brain).onEnded(({ run }) => {
-      const taskId = store.runs.get(run.id)?.taskId
-      const step = taskId ? store.groupHandoffs.get(taskId)?.spec.workflowStep : undefined
-      if (step && !stopping.aborted) this.#look(step.workflowRunId)
+      const plan = planOf(run.id)
+      if (plan !== undefined && !stopping.aborted) this.#look(plan)
     })
     groupsOf(brain).pauses.onChanged(({ groupId }) => {
       for (const { id } of store.groupWorkflows.live(groupId)) this.#look(id)
@@ -130,29 +140,51 @@ export class Workflows {
   #look(id: string): void {
     this.change(id, async (workflow) => {
       let looked = workflow
-      for (const step of workflow.steps) if (step.status === 'running') looked = await this.#lookAt(looked, step)
+      for (const step of workflow.steps) {
+        const isWorking = step.status === 'running' || (step.status === 'blocked' && this.#isRetried(step))
+        if (isWorking) looked = await this.#lookAt(looked, step)
+      }
       return looked
     }).catch((error: unknown) => logFault(this.#brain, { module: 'groupPlans', event: 'plan_stuck', workflowRunId: id }, error))
   }
 
+  /** The task of a step, and what its member did there last. */
+  #latest({ taskId }: WorkflowStep): { task?: GroupTask | undefined; run?: RunRecord | undefined } {
+    const { store } = this.#brain
+    const task = taskId === null ? undefined : store.groupTasks.get(taskId)
+    return { task, run: task && store.runs.list({ conversationId: task.threadConversationId }, { limit: 1 })[0] }
+  }
+
+  /** The person wrote to the member, or had it try again, instead of deciding about the step. */
+  #isRetried(step: WorkflowStep): boolean {
+    const { task, run } = this.#latest(step)
+    return task?.status === 'open' && run !== undefined && run.id !== step.runId
+  }
+
   async #lookAt(workflow: GroupWorkflow, step: WorkflowStep): Promise<GroupWorkflow> {
     const { store } = this.#brain
-    const task = step.taskId === null ? undefined : store.groupTasks.get(step.taskId)
-    const [run] = task ? store.runs.list({ conversationId: task.threadConversationId }, { limit: 1 }) : []
+    const { task, run } = this.#latest(step)
     if (!task || !run) return this.#block(workflow, step, { reasonCode: 'task_missing' })
+    const { decisionMessageId } = step
+    const decision = pendingDecision(this.#brain, decisionMessageId)
+    if (decision && decisionMessageId !== null) {
+      recordDecision(this.#brain, decisionMessageId, decision, { resolution: 'retry' })
+      return this.#lookAt(withStep(workflow, step.stepId, { status: 'running', decisionMessageId: null, runId: run.id }), { ...step, status: 'running', decisionMessageId: null, runId: run.id })
+    }
     // Its sub-tasks may still work, and wake it when they have ended.
     if (run.finishedAt === null || (run.status === 'done' && store.groupTasks.hasPendingChildren(task.id))) return workflow
-    if (run.status === 'aborted') {
-      return run.stopReason === 'user_stopped' ? this.#block(workflow, step, { reasonCode: 'user_stopped' }) : withStep(workflow, step.stepId, { status: 'ready', paused: true, runId: run.id })
-    }
-    if (run.status === 'error') return this.#failed(workflow, step, run)
-    return this.#delivered(workflow, { ...step, runId: run.id }, task, run)
+    const current = { ...step, runId: run.id }
+    if (run.status === 'error') return this.#failed(workflow, current, run)
+    if (run.status === 'done') return this.#delivered(workflow, current, task, run)
+    return run.stopReason === 'user_stopped'
+      ? this.#block(workflow, current, { reasonCode: 'user_stopped' })
+      : withStep(workflow, step.stepId, { status: 'ready', paused: true, runId: run.id })
   }
 
   #failed(workflow: GroupWorkflow, step: WorkflowStep, { errorCode }: RunRecord): GroupWorkflow {
     if (errorCode === 'budget_exhausted') {
       const reason = this.#brain.store.budgets.get(workflow.budgetRootRunId)?.exhaustedReason ?? ''
-      return this.#end(withStep(workflow, step.stepId, { status: 'blocked' }), 'failed', STOP_REASONS[reason] ?? 'budget_exhausted')
+      return this.#end(withStep(workflow, step.stepId, { status: 'blocked', runId: step.runId }), 'failed', STOP_REASONS[reason] ?? 'budget_exhausted')
     }
     return this.#block(workflow, step, { reasonCode: errorCode === 'context_too_large' ? 'context_full' : errorCode ?? 'internal' })
   }
@@ -168,7 +200,7 @@ export class Workflows {
     const pause = reply && recordedFact(reply, 'executionPause')
     return store.database.transaction(() => {
       const isStuck = stopReason === 'approval_paused' || (pause !== undefined && failed.length > 0)
-      if (isStuck) return this.#block(workflow, step, { reasonCode: stopReason === 'approval_paused' ? 'approval' : 'needs_user', note: pauseText(pause) })
+      if (isStuck) return this.#block(workflow, step, stopReason === 'approval_paused' ? { reasonCode: 'approval' } : blockOf(pause))
       const artifacts = definition.deliverables.map(({ path }) => path).filter((path) => !failed.some(({ deliverable }) => deliverable === path))
       store.groupHandoffs.setResult(taskId, { items, artifacts, durationMs: Math.round(performance.now() - began) })
       const canRepair = failed.length > 0 && step.repairs < step.maxFixRounds
@@ -250,8 +282,13 @@ export class Workflows {
   }
 }
 
-const pauseText = (pause: unknown): string | undefined =>
-  typeof pause === 'object' && pause !== null && 'summary' in pause && typeof pause.summary === 'string' ? pause.summary : undefined
+const PauseSchema = z.object({ summary: z.string().optional(), observation: z.string().optional(), reads: z.string().optional() })
+
+/** What a member said when it could not go on by itself. */
+function blockOf(pause: unknown): Block {
+  const { summary: note, observation, reads: reading } = PauseSchema.safeParse(pause).data ?? {}
+  return observation === 'compaction_no_progress' ? { reasonCode: 'context_full', reading } : { reasonCode: 'needs_user', note }
+}
 
 const failureText = ({ deliverable, missing }: DeliveryItem): string => [deliverable, ...missing].filter(Boolean).join(' · ')
 

@@ -49,9 +49,10 @@ export function unverifiedOf({ runReceipts }: Store, runId: string, evidence: re
   }
 }
 
-/** Only workflows know what they should cost, so only those that their cap stopped are offered more. */
-export function raiseOf({ budgets, runRecovery, runs }: Store, { id, errorCode }: Run, rootRunId: string): Pick<RunReceipt, 'budgetRaise'> {
-  const budget = errorCode === 'budget_exhausted' && runRecovery.get(id)?.workflow ? budgets.get(rootRunId) : undefined
+/** Only workflows and the steps of plans know what they should cost, so only those that their cap stopped are offered more. */
+export function raiseOf({ budgets, groupHandoffs, runRecovery, runs }: Store, { id, errorCode, taskId }: Run, rootRunId: string): Pick<RunReceipt, 'budgetRaise'> {
+  const isPlanned = runRecovery.get(id)?.workflow || (taskId !== null && groupHandoffs.get(taskId)?.spec.workflowStep)
+  const budget = errorCode === 'budget_exhausted' && isPlanned ? budgets.get(rootRunId) : undefined
   const capUsd = budget?.limits.costUsd
   if (!capUsd || budget.exhaustedReason !== 'cost') return {}
   const { count: used = 0, baseUsd = capUsd } = budget.costRaises ?? {}
