@@ -131,8 +131,7 @@ class RoleUpdates {
         permissionOverrides: withLevels(bot, levels),
         role: { id: role.id, version: reached },
       })
-      const now = { version, norms: norms ?? earlier?.norms, levels: [...(earlier?.levels ?? []), ...levels] }
-      this.#store.botRoles.set(bot.id, { replaced: hasChanges ? now : earlier })
+      this.#store.botRoles.set(bot.id, { replaced: hasChanges ? joined({ version, norms, levels: [...levels] }, earlier) : earlier })
     })
     this.#announce(bot)
   }
@@ -143,6 +142,17 @@ class RoleUpdates {
 
   #record({ id: botId }: Bot, reasonCode: 'adopted' | 'permission' | 'kept'): void {
     this.#store.audit.append({ botId, kind: 'builtin.updated', detail: { reasonCode } })
+  }
+}
+
+/** Of what was replaced twice, the first values are those to go back to. */
+function joined({ version, norms, levels }: ReplacedByRole, earlier: ReplacedByRole | undefined): ReplacedByRole {
+  const before = new Map(earlier?.levels.map((level) => [level.category, level]))
+  const untouched = [...before.values()].filter(({ category }) => levels.every((level) => level.category !== category))
+  return {
+    version,
+    norms: norms ? { from: earlier?.norms?.from ?? norms.from, to: norms.to } : earlier?.norms,
+    levels: [...untouched, ...levels.map((level) => ({ ...level, from: before.has(level.category) ? before.get(level.category)?.from : level.from }))],
   }
 }
 

@@ -53,6 +53,17 @@ test('a Bot follows its role by itself, except where the person changed it and w
   expect(await read(plain)).toMatchObject({ permissionOverrides: { web: 'ask', run_command: 'never' }, role: { version: 2 } })
 })
 
+test('two updates, of which the first one waited in part, go back to what was there before both', async () => {
+  const botId = await make()
+  await release(version('Be clear', { web: 'ask', run_command: 'never' }))
+  await vi.waitUntil(async () => (await read(botId)).norms === '- Be clear')
+  await release(version('Be kind', { web: 'never', run_command: 'never' }))
+  expect(await vi.waitUntil(() => brain.client.call('builtin.update.preview', { botId }))).toMatchObject({ state: 'current' })
+  expect(await read(botId)).toMatchObject({ norms: '- Be kind', role: { version: 3 } })
+  expect(await brain.client.call('builtin.update.restore', { botId })).toEqual({ ok: true, failed: [] })
+  expect(await read(botId)).toMatchObject({ norms: '- Be short', permissionOverrides: { web: 'never', run_command: 'ask' }, role: { version: 1 } })
+})
+
 test('what an update replaced comes back, but for what was changed since, and that version is not taken over again', async () => {
   const botId = await make()
   await release(version('Be clear', { web: 'never', run_command: 'never' }))
