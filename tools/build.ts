@@ -31,6 +31,9 @@ function threads(): Record<string, string> {
 export async function buildAll(): Promise<void> {
   generate()
   mkdirSync(fresh, { recursive: true })
+  const environment = process.env['NODE_ENV']
+  // Tests have one of their own, with which React would be the slower one that helps to find faults, and do all its effects twice.
+  process.env['NODE_ENV'] = 'production'
   try {
     // From before the build, so that what changes meanwhile makes it stale.
     writeFileSync(join(fresh, 'built'), '')
@@ -41,6 +44,8 @@ export async function buildAll(): Promise<void> {
     renameSync(fresh, dist)
   } finally {
     rmSync(fresh, { recursive: true, force: true })
+    if (environment === undefined) delete process.env['NODE_ENV']
+    else process.env['NODE_ENV'] = environment
   }
 }
 

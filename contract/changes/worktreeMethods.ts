@@ -52,5 +52,6 @@ export const WorktreeReviewMethods = {
     result: z.strictObject({
       runId: IdSchema, botId: IdSchema, conversationId: IdSchema, rootId: IdSchema, path: z.string().check(maxLength(4096)),
     }),
+    timeoutMs: 30_000,
   },
 } as const satisfies MethodTable

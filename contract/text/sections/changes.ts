@@ -254,6 +254,7 @@ export const section = {
   'managed.notPossible': ['这里无法建立工作副本。', 'No working copy can be made here.'],
   'managed.main': ['主文件夹', 'Main folder'],
   'managed.view': ['查看改动', 'Show changes'],
+  'managed.reviewAction': ['审查', 'Review'],
   'managed.integrate': ['合并', 'Merge'],
   'managed.integrated': ['已合并', 'Merged'],
   'managed.remove': ['删除', 'Remove'],

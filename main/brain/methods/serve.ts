@@ -72,6 +72,8 @@ async function load(namespace: keyof Namespaces, brain: Brain): Promise<Handlers
 /** A failure that the caller may hear of. What the store refuses is the caller's fault, and its words tell why. */
 function refusalOf(error: unknown): RpcError | undefined {
   if (error instanceof RpcError) return error
+  // Whoever asked has gone away, or the program ends.
+  if (error instanceof DOMException && error.name === 'AbortError') return new RpcError(RpcErrorCodes.closed, 'aborted')
   if (error instanceof BotNameTakenError) return new RpcError(RpcErrorCodes.botNameTaken, error.message)
   if (error instanceof InvalidArgumentError) return new RpcError(RpcErrorCodes.invalidParams, error.message)
   return isDiskFull(error) ? new RpcError(RpcErrorCodes.internal, 'disk_full') : undefined

@@ -118,7 +118,8 @@ export function useReview({ target, scope, files, botName, running, send }: Revi
   }
   return {
     handle, comments, reviews, list, nextReviewer: reviewer?.name ?? botName, reloadReviewers: reviewers.reload,
-    busy, notice, isAsked, canSend: send !== undefined, sendAll, ask, askNewReviewer,
+    // That a review was asked for shows until it has ended, and no longer.
+    busy, notice: notice?.key === 'agentReview.requested' ? undefined : notice, isAsked, canSend: send !== undefined, sendAll, ask, askNewReviewer,
   }
 }
 

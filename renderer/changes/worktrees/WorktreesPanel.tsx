@@ -6,10 +6,12 @@ import type { TextKey } from '#contract/text/dictionary.ts'
 
 import { isDisconnected, requirePeer, useRpc, useRpcEvent } from '../../base/rpc.ts'
 import { useAction } from '../../common/useAction.ts'
+import type { EvidenceScope } from '../../evidence/EvidencePanel.tsx'
 import { Button } from '../../kit/Button.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { Screen } from '../pane/Screen.tsx'
+import { EvidenceView } from '../review/EvidenceView.tsx'
 import { changesErrorKey } from '../source/errors.ts'
 import { changeWorktree, inspectWorktree } from './operations.ts'
 import styles from './Worktrees.module.css'
@@ -46,6 +48,7 @@ export function WorktreesPanel({ target: { conversationKey, topicId }, head, run
   const [asked, ask] = useState<Asked>()
   const [notice, tell] = useState<TextKey>()
   const [isCreating, setCreating] = useState(false)
+  const [reviewed, setReviewed] = useState<EvidenceScope>()
   const isBlocked = busy || running
 
   const act = async (work: (signal: AbortSignal) => Promise<TextKey | undefined>): Promise<void> => {
@@ -65,12 +68,18 @@ export function WorktreesPanel({ target: { conversationKey, topicId }, head, run
     })
     setCreating(false)
   }
+  const review = async (rootId: string): Promise<void> => {
+    tell(undefined)
+    const begun = await run((signal) => requirePeer(peer).call('worktrees.review', { target, rootId }, { signal, timeoutMs: READ_MS }), changesErrorKey)
+    if (begun) setReviewed({ botId: begun.botId, conversationId: begun.conversationId, rootId: begun.rootId })
+  }
   const inspect = async (rootId: string, removes: boolean): Promise<void> => {
     tell(undefined)
     const record = await run((signal) => inspectWorktree(requirePeer(peer), target, rootId, signal), changesErrorKey)
     ask(record && { rootId, removes, record })
   }
   const failure = error ?? unread
+  if (reviewed) return <EvidenceView scope={reviewed} back={() => setReviewed(undefined)} />
   return (
     <Screen title={t('managed.title')} back={back} isBusy={busy}>
       <p>{t('managed.hint')}</p>
@@ -83,6 +92,7 @@ export function WorktreesPanel({ target: { conversationKey, topicId }, head, run
             <Worktree view={view} />
             <div className={styles['actions']}>
               <Button variant="ghost" disabled={!view.capabilities.view} onClick={() => open(view.rootId)}>{t('managed.view')}</Button>
+              {view.capabilities.review && <Button variant="ghost" disabled={isBlocked} onClick={() => void review(view.rootId)}>{t('managed.reviewAction')}</Button>}
               {view.capabilities.integrate && <Button variant="ghost" disabled={isBlocked} onClick={() => void inspect(view.rootId, false)}>{t('managed.integrate')}</Button>}
               {view.capabilities.remove && <Button variant="ghost" disabled={isBlocked} onClick={() => void inspect(view.rootId, true)}>{t('managed.remove')}</Button>}
               {view.capabilities.recover && (

@@ -11,6 +11,7 @@ import { FoldedText } from '../FoldedText.tsx'
 import { isTaskActive } from '../topicExecution.ts'
 import { LastStep } from './LastStep.tsx'
 import { ResumeTask } from './ResumeTask.tsx'
+import { TaskApprovals } from './TaskApprovals.tsx'
 import { taskDot } from './taskDot.ts'
 import styles from './TaskDetails.module.css'
 import { TaskHistory } from './TaskHistory.tsx'
@@ -42,6 +43,7 @@ export function TaskDetails({ task }: { task: TaskSummary }) {
       </div>
       {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
       {status === 'interrupted' && !task.archivedAt && <ResumeTask key={task.version} task={task} />}
+      {isLive && <TaskApprovals task={task} />}
       <LastStep task={task} />
       {!isLive && task.runId !== null && <RunReceipt runId={task.runId} />}
       {result ? (

@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
 import type { TaskSummary } from '#contract/execution/task.ts'
+import { toolNameKey } from '#contract/tools/names.ts'
+import type { ToolCallRecord } from '#contract/tools/toolCall.ts'
 
 import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { compareText } from '../../common/compareText.ts'
@@ -10,6 +12,8 @@ import { Toggle } from '../../evidence/Toggle.tsx'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
 import { Markdown } from '../../markdown/Markdown.tsx'
+import { RunLogButton } from '../../messages/log/RunLogViewer.tsx'
+import { toolStatusKey } from '../../wording/toolSteps.ts'
 import styles from './TaskDetails.module.css'
 
 const PAGE = 25
@@ -78,15 +82,28 @@ function History({ task: { id: taskId, botId, conversationId, version } }: { tas
   )
 }
 
-function Entry({ message: { role, content, errorCode, status, tools = [] } }: { message: Message }) {
+function Entry({ message: { role, content, errorCode, status, runId, tools = [] } }: { message: Message }) {
   const t = useT()
   return (
     <article>
       <h4>{t(role === 'user' ? 'execution.taskRequest' : 'execution.taskReply')}</h4>
       {(errorCode ?? (status === 'aborted' && 'aborted')) && <p className={styles['error']}>{t(`errors.${errorCode ?? 'aborted'}`)}</p>}
       {content && <Markdown text={content} />}
-      {tools.length > 0 && <ul>{tools.map(({ id, tool, summary }) => <li key={id}>{summary || tool}</li>)}</ul>}
+      {tools.length > 0 && <ul>{tools.map((step) => <Step key={step.id} step={step} runId={runId} />)}</ul>}
     </article>
+  )
+}
+
+function Step({ step, runId }: { step: ToolCallRecord; runId: string | null }) {
+  const t = useT()
+  const { tool, toolCallId, summary, status, exitCode } = step
+  const command = summary || t(toolNameKey(tool))
+  return (
+    <li>
+      {command}
+      {status !== 'done' && ` · ${t(toolStatusKey(step))}`}
+      {exitCode !== null && runId !== null && <> <RunLogButton runId={runId} toolCallId={toolCallId} command={command} /></>}
+    </li>
   )
 }
 

@@ -105,13 +105,13 @@ export class Continuations {
     const { store, stopping } = this.#brain
     const { id, rootRunId, botId, conversationId, parentRunId, version } = task
     const parent = store.runs.get(parentRunId)
-    // A task that was stopped has nothing to tell, and whoever stopped the parent wants no more of it.
-    if (stopping.aborted || task.status === 'aborted' || parent?.stopReason === 'user_stopped') return
+    // A task that was stopped has nothing to tell, whoever stopped the parent wants no more of it, and what the person began is for them alone.
+    if (stopping.aborted || task.status === 'aborted' || !parent || parent.stopReason === 'user_stopped') return
     // A task waits itself for those that it starts.
     if (store.topics.isInternal(conversationId)) return
     store.continuationIntents.save({
       rootRunId, kind: 'summary', subjectId: id, botId, conversationId, runId: parentRunId, authorityRef: null, planVersion: null,
-      planFingerprint: null, progress: null, triggerId: null, groupId: parent?.groupId ?? null, taskId: parent?.taskId ?? null,
+      planFingerprint: null, progress: null, triggerId: null, groupId: parent.groupId, taskId: parent.taskId,
       pauseState: 'clear', pauseReason: null, taskVersion: version, dispatchedRunId: null,
     })
     this.#automatic.add(conversationId)

@@ -11,7 +11,7 @@ import { homeFolder, type SelectedFolder, topicFolders } from '../workplace/sele
 type Root = WorkspaceSnapshot['roots'][number]
 
 /** What a run may do at this moment, for the tasks that it hands on. */
-export async function authorityOf(brain: Brain, { id: runId, request, outlet }: RunContext): Promise<TaskAuthority> {
+export async function authorityOf(brain: Brain, { id: runId, request, outlet }: Pick<RunContext, 'id' | 'request' | 'outlet'>): Promise<TaskAuthority> {
   const { bot, topicId: conversationId, cause: { groupId } = {} } = request
   const { store, dataDir } = brain
   const scope = { botId: bot.id, conversationId }

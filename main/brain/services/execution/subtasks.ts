@@ -37,6 +37,9 @@ export interface NewSubtask {
   readonly mode?: 'plan' | undefined
 }
 
+/** Who hands on a task: a run, or the person in its place, whose id is then no run's. */
+export type TaskOrigin = Pick<RunContext, 'id' | 'request' | 'outlet'>
+
 /** How the runs of a task differ from the work of the Bot that handed it on. */
 export interface TaskRole {
   /** Whose persona and model do the work, in the place and with the rights of the Bot itself. */
@@ -67,7 +70,7 @@ export class Subtasks {
 
   /** Fails with words for the model when the budget has no room for another task. */
   async spawn(
-    run: RunContext,
+    run: TaskOrigin,
     sourceToolCallId: string,
     { title, prompt, mode }: NewSubtask,
     /** `stored` is called in the transaction that stores the task, for what belongs to it. */

@@ -4,7 +4,7 @@ import { join, relative, sep } from 'node:path'
 import type { ReviewScope } from '#contract/changes/review.ts'
 import { changedPath } from '#contract/changes/status.ts'
 import { isInside } from '#platform/base/isInside.ts'
-import { findRepository, git } from '#platform/git/git.ts'
+import { findRepository, git, readGit } from '#platform/git/git.ts'
 import { gitStatus } from '#platform/git/status.ts'
 
 import type { Brain } from '../../brain.ts'
@@ -23,6 +23,8 @@ export interface ReviewedFolder {
   readonly groupId?: string | undefined
   /** Real, with all links resolved. */
   readonly root: string
+  /** Of a working copy, the commit that it began with: what it committed since counts as well. */
+  readonly since?: string | undefined
 }
 
 export interface Snapshot {
@@ -35,7 +37,7 @@ export interface Snapshot {
 
 /** The changed files as they are now; nothing when no file is changed, or nobody can tell. */
 export async function takeSnapshot(brain: Brain, folder: ReviewedFolder, scope: ReviewScope, signal: AbortSignal): Promise<Snapshot | undefined> {
-  const all = scope === 'turn' ? latestTurn(brain, folder)?.paths ?? [] : (await uncommitted(folder.root, signal)).map(({ path }) => path)
+  const all = scope === 'turn' ? latestTurn(brain, folder)?.paths ?? [] : (await changedSince(folder, signal)).map(({ path }) => path)
   if (all.length === 0) return undefined
   const paths = all.slice(0, MAX_FILES)
   const whole = createHash('sha256')
@@ -49,7 +51,7 @@ export async function takeSnapshot(brain: Brain, folder: ReviewedFolder, scope: 
 
 /** What was changed in these files, as a patch. */
 export async function patchOf(brain: Brain, folder: ReviewedFolder, scope: ReviewScope, signal: AbortSignal): Promise<{ text: string; isComplete: boolean }> {
-  const text = scope === 'turn' ? await patchOfTurn(brain, folder, signal) : await patchOfWorkTree(folder.root, signal)
+  const text = scope === 'turn' ? await patchOfTurn(brain, folder, signal) : await patchOfWorkTree(folder, signal)
   return { text: brain.store.redact(text.slice(0, MAX_PATCH)), isComplete: text.length <= MAX_PATCH }
 }
 
@@ -67,6 +69,14 @@ async function uncommitted(root: string, signal: AbortSignal): Promise<{ path: s
     below(root, [join(repository.folder, path)]).map((found) => ({ path: found, isNew: state === 'untracked' })))
 }
 
+async function changedSince({ root, since }: ReviewedFolder, signal: AbortSignal): Promise<{ path: string; isNew: boolean }[]> {
+  const files = await uncommitted(root, signal)
+  if (since === undefined) return files
+  const committed = (await readGit(['diff', '--name-only', '-z', '--no-renames', '--relative', since, 'HEAD', '--', '.'], { cwd: root, signal })).split('\0').filter((path) => changedPath.safeParse(path).success)
+  const known = new Set(files.map(({ path }) => path))
+  return [...files, ...committed.filter((path) => !known.has(path)).map((path) => ({ path, isNew: false }))]
+}
+
 const below = (root: string, paths: readonly string[]): string[] =>
   paths.filter((path) => isInside(root, path)).map((path) => relative(root, path).replaceAll(sep, '/')).filter((path) => changedPath.safeParse(path).success).sort()
 
@@ -82,9 +92,9 @@ async function patchOfTurn(brain: Brain, folder: ReviewedFolder, signal: AbortSi
   return text
 }
 
-async function patchOfWorkTree(root: string, signal: AbortSignal): Promise<string> {
+async function patchOfWorkTree({ root, since = 'HEAD' }: ReviewedFolder, signal: AbortSignal): Promise<string> {
   const files = await uncommitted(root, signal)
-  const { stdout } = await git(['diff', '--relative', 'HEAD', '--', '.'], { cwd: root, signal, maxBytes: MAX_PATCH * 4 })
+  const { stdout } = await git(['diff', '--relative', since, '--', '.'], { cwd: root, signal, maxBytes: MAX_PATCH * 4 })
   let text = stdout
   for (const { path } of files.filter(({ isNew }) => isNew)) {
     if (text.length > MAX_PATCH) break

@@ -5,14 +5,17 @@ import type { Bot } from '#contract/bots/bot.ts'
 import type { ReviewFinding, ReviewFreshness, ReviewScope, ReviewSummary } from '#contract/changes/review.ts'
 import type { Reviewers } from '#contract/changes/reviewMethods.ts'
 import type { ChangesTarget } from '#contract/changes/target.ts'
+import type { WorktreeReviewMethods } from '#contract/changes/worktreeMethods.ts'
 import type { TaskSummary } from '#contract/execution/task.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { Result } from '#contract/rpc/tables.ts'
 import { sidebarKeyOf } from '#contract/sidebar/sidebarKeyOf.ts'
 import { isInside } from '#platform/base/isInside.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
 import type { StoredReview } from '#store/runs/reviewExecutionsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
+import { silentOutlet } from '../../engine/outlet.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import type { Tool } from '../../tools/tool.ts'
@@ -23,8 +26,10 @@ import { services as continuationsOf } from '../continuations/index.ts'
 import { services as evidenceOf } from '../evidence/index.ts'
 import { services as executionOf } from '../execution/index.ts'
 import { scopeOf } from '../execution/plans.ts'
+import type { TaskOrigin } from '../execution/subtasks.ts'
 import { selectedFolders } from '../workplace/selectedFolders.ts'
 import { targetRoot } from '../workplace/target.ts'
+import { type ReadyWorktree, services as worktreesOf } from '../worktrees/index.ts'
 import { patchOf, type ReviewedFolder, takeSnapshot } from './changedFiles.ts'
 
 /** The built-in role for it. */
@@ -72,37 +77,63 @@ export class Reviews {
     const known = store.reviews.duplicate(run.id, toolCallId)
     if (known) return known
     const folder = await this.#folderOf(run)
-    const choice = this.#chosen.get(author.id)
-    const scope = wanted ?? choice?.scope ?? 'turn'
+    const scope = wanted ?? this.#chosen.get(author.id)?.scope ?? 'turn'
     // What a command of this very turn has changed is still being looked for.
     await checkpointsOf(this.#brain).changesOf(run)
+    const { id, task } = await this.#begin(run, toolCallId, { folder, scope, focus, rootId: this.#rootIdOf(run) }, signal)
+    continuationsOf(this.#brain).read(await executionOf(this.#brain).subtasks.wait([task.id], LONGEST_MS, signal))
+    const ended = store.reviews.get(id)
+    if (!ended) throw new Error(words.gone)
+    return ended
+  }
+
+  /** Has a working copy reviewed for the person, with all that was committed in it. */
+  async reviewWorktree(target: ChangesTarget, id: string, signal: AbortSignal): Promise<Result<typeof WorktreeReviewMethods, 'worktrees.review'>> {
+    const { worktree, topicId } = await worktreesOf(this.#brain).ready(target, id)
+    const { botId, path, baseHead: since } = worktree
+    const bot = this.#brain.store.bots.get(botId)
+    if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
+    const outlet = silentOutlet()
+    const person: TaskOrigin = { id: randomUUID(), request: { kind: 'chat', bot, topicId, input: [], outlet: () => outlet }, outlet }
+    const folder = { botId, conversationId: topicId, root: await realTarget(path), since }
+    const { task } = await this.#begin(person, `review:${person.id}`, { folder, scope: 'uncommitted', rootId: id, worktree }, signal)
+    if (task.runId === null) throw new RpcError(RpcErrorCodes.busy, 'changes_busy')
+    return { runId: task.runId, botId, conversationId: topicId, rootId: id, path }
+  }
+
+  async #begin(
+    origin: TaskOrigin,
+    toolCallId: string,
+    { folder, scope, focus, rootId, worktree }: { folder: ReviewedFolder; scope: ReviewScope; focus?: string | undefined; rootId: string; worktree?: ReadyWorktree },
+    signal: AbortSignal,
+  ): Promise<{ id: string; task: TaskSummary }> {
+    const { store } = this.#brain
+    const author = origin.request.bot
     const snapshot = await takeSnapshot(this.#brain, folder, scope, signal)
     if (!snapshot) throw new Error(words.nothing(scope))
     const patch = await patchOf(this.#brain, folder, scope, signal)
-    const reviewer = store.bots.get(choice?.botId ?? this.#reviewerOf(author)) ?? author
+    const reviewer = store.bots.get(this.#chosen.get(author.id)?.botId ?? this.#reviewerOf(author)) ?? author
     const at = new Date().toISOString()
     const id = randomUUID()
-    const { subtasks } = executionOf(this.#brain)
     this.#chosen.delete(author.id)
-    const task = await subtasks.spawn(run, toolCallId, { title: words.title, prompt: words.request(snapshot.paths, patch, focus) }, {
+    const task = await executionOf(this.#brain).subtasks.spawn(origin, toolCallId, { title: words.title, prompt: words.request(snapshot.paths, patch, focus) }, {
       as: reviewer,
       stored: ({ id: taskId }) => {
+        const ownTopicId = store.childTasks.get(taskId)?.ownTopicId
+        if (worktree && ownTopicId) store.managedWorktrees.bind(ownTopicId, author.id, worktree.id, worktree.identity)
         store.reviews.create({
           summary: {
-            ...scopeOf(run), id, parentRunId: run.id, taskId, rootId: this.#rootIdOf(run), ...(reviewer.id !== author.id && { reviewerBotId: reviewer.id }),
+            ...scopeOf(origin), id, parentRunId: origin.id, taskId, rootId, ...(reviewer.id !== author.id && { reviewerBotId: reviewer.id }),
             status: 'queued', scope, freshness: 'current', findingsCount: 0, snapshotHash: snapshot.hash,
             coverage: { capturedFiles: snapshot.paths.length, complete: snapshot.isComplete && patch.isComplete }, createdAt: at, updatedAt: at,
           },
-          source: { ...scopeOf(run), runId: run.id, messageId: run.outlet.messageId ?? run.id, ...(folder.groupId !== undefined && { groupId: folder.groupId }) },
+          source: { ...scopeOf(origin), runId: origin.id, messageId: origin.outlet.messageId ?? origin.id, ...(folder.groupId !== undefined && { groupId: folder.groupId }) },
           root: folder.root,
           bytes: 0,
         }, toolCallId)
       },
     })
-    continuationsOf(this.#brain).read(await subtasks.wait([task.id], LONGEST_MS, signal))
-    const ended = store.reviews.get(id)
-    if (!ended) throw new Error(words.gone)
-    return ended
+    return { id, task }
   }
 
   /** Reviews what a run changed without its Bot having asked; a run never fails for want of a review. */
@@ -144,7 +175,8 @@ export class Reviews {
 
   async freshness({ summary, source: { groupId }, root }: StoredReview, signal: AbortSignal): Promise<Exclude<ReviewFreshness, 'checking'>> {
     try {
-      const now = await takeSnapshot(this.#brain, { ...summary, groupId, root }, summary.scope, signal)
+      const since = this.#brain.store.managedWorktrees.get(summary.rootId)?.baseHead
+      const now = await takeSnapshot(this.#brain, { ...summary, groupId, root, since }, summary.scope, signal)
       return now?.hash === summary.snapshotHash ? 'current' : 'stale'
     } catch {
       signal.throwIfAborted()

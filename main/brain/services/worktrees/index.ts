@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 
 import type { ChangesTarget } from '#contract/changes/target.ts'
-import { type ManagedWorktree, ManagedWorktreeSchema, type WorktreeAllocation, type WorktreeView } from '#contract/changes/worktree.ts'
+import type { ManagedWorktree, WorktreeAllocation } from '#contract/changes/worktree.ts'
 import { realTarget } from '#platform/base/realTarget.ts'
 import { unlessMissing } from '#platform/base/systemError.ts'
 import { removeFolder } from '#platform/files/removeFolder.ts'
@@ -11,10 +11,10 @@ import { commitFiles, namedBy } from '#platform/git/commitFiles.ts'
 import { findRepository, git, type GitOptions, type Repository } from '#platform/git/git.ts'
 import { operationIn, readHead } from '#platform/git/head.ts'
 import { isSelfContained } from '#platform/git/layout.ts'
-import { type GitStatus, gitStatus } from '#platform/git/status.ts'
-import { addWorkTree, listWorkTrees, removeWorkTree, type WorkTree } from '#platform/git/workTrees.ts'
+import { gitStatus } from '#platform/git/status.ts'
+import { addWorkTree, listWorkTrees, removeWorkTree } from '#platform/git/workTrees.ts'
 import type { StoredMemberWorkspace } from '#store/groups/groupMemberWorkspacesRepo.ts'
-import type { ListedWorktree, WorktreeScope } from '#store/worktrees/managedWorktreesRepo.ts'
+import type { WorktreeScope } from '#store/worktrees/managedWorktreesRepo.ts'
 import type { StoredWorktree } from '#store/worktrees/worktreeRow.ts'
 
 import { logFault } from '../../../log/fault.ts'
@@ -24,17 +24,18 @@ import { readIdentity } from '../changes/history.ts'
 import { services as changesOf } from '../changes/index.ts'
 import { services as commandsOf } from '../commands/index.ts'
 import { services as workplaceOf } from '../workplace/index.ts'
-import { folderId } from './folderId.ts'
 import { identityOf, isSame, worktreeIdentity } from './identity.ts'
 import { openPlace, type WorktreePlace } from './place.ts'
 import { refuseWorktree as refuse, withReason } from './refuse.ts'
+import { isChanged, MAX_OF_REPOSITORY, shown } from './views.ts'
 
 const ALLOCATION_MS = 10 * 60_000
-const MAX_OF_REPOSITORY = 100
 /** Below it people make no branches of their own. */
 const BRANCHES = 'veskbot/'
 /** Names a merge where Git knows nobody. */
 const NOBODY = { name: 'Vesk Bot', email: 'veskbot@localhost' }
+
+export type ReadyWorktree = StoredWorktree & { readonly identity: NonNullable<StoredWorktree['identity']> }
 
 /** Where a working copy's changes go, and who decides about it. */
 interface Owner {
@@ -114,6 +115,15 @@ class Worktrees {
     if (await workplaceOf(this.#brain).isBusy(place.repository.folder)) refuse('changes_busy')
     this.#brain.store.managedWorktrees.bind(place.topicId, place.botId, id, record.identity)
     this.#tellFolder(place.topicId)
+  }
+
+  /** A copy in which nothing is under way, and the conversation that it belongs to. */
+  async ready(target: ChangesTarget, id: string): Promise<{ worktree: ReadyWorktree; topicId: string }> {
+    const place = await this.#open(target)
+    const worktree = await this.#own(place, id)
+    const { state, identity } = worktree
+    if (state !== 'ready' || !identity || place.topicId === undefined) return refuse('worktree_stale')
+    return { worktree: { ...worktree, identity }, topicId: place.topicId }
   }
 
   /** Merges what was committed in the copy into the folder that it was made from, and removes it. A conflict leaves the folder as it was. */
@@ -201,44 +211,6 @@ class Worktrees {
       if (!record.identity) await git(['reset', '--hard', '--quiet'], { ...options, cwd: record.path })
       return shown(await this.#ready(id))
     })
-  }
-
-  /** Newest first. */
-  async list(target: ChangesTarget, limit: number, before: string | undefined): Promise<ManagedWorktree[]> {
-    const place = await openPlace(this.#brain, target)
-    if (!place?.repository) return []
-    const records = this.#brain.store.managedWorktrees.listForScope(place.scope, limit, before)
-    return this.#inspect(place.repository, records)
-  }
-
-  /** The folder's own first, then the managed ones. */
-  async views(target: ChangesTarget, signal: AbortSignal): Promise<WorktreeView[]> {
-    const place = await openPlace(this.#brain, target)
-    if (!place?.repository) return []
-    const { managedWorktrees } = this.#brain.store
-    const own = new Set(managedWorktrees.listForScope(place.scope, MAX_OF_REPOSITORY).map(({ id }) => id))
-    const records = managedWorktrees.project(place.repository.commonFolder)
-    const trees = await listWorkTrees(place.repository, signal)
-    const byPath = new Map(trees.map((tree) => [tree.folder, tree]))
-    const paths = new Set(records.map(({ path }) => path))
-    const [main, ...others] = trees.filter(({ folder }) => !paths.has(folder)).map((tree) => plainView(tree, tree === trees[0]))
-    return [...(main ? [main] : []), ...records.map((record) => managedView(record, byPath.get(record.path), own.has(record.id))), ...others]
-  }
-
-  /** With what only the folders themselves can tell. */
-  async #inspect(repository: Repository, records: readonly ListedWorktree[]): Promise<ManagedWorktree[]> {
-    const look = async (cwd: string) => {
-      const status = await gitStatus({ cwd, signal: this.#brain.stopping })
-      return { head: status.head, clean: !isChanged(status) }
-    }
-    const source = records.length > 0 ? await look(repository.folder) : undefined
-    return Promise.all(records.map(async (record) => {
-      const copy = record.state === 'ready' ? await look(record.path).catch(() => undefined) : undefined
-      return {
-        ...shown(record), ...(copy && { head: copy.head ?? null, clean: copy.clean }),
-        ...(source?.head !== undefined && { sourceHead: source.head, sourceClean: source.clean }),
-      }
-    }))
   }
 
   async #open(target: ChangesTarget): Promise<SourcePlace> {
@@ -340,30 +312,5 @@ class Worktrees {
 /** Whether the folder is the whole of a repository that keeps to itself. */
 const isWhole = async (repository: Repository, folder: string): Promise<boolean> =>
   repository.folder === (await realTarget(folder)) && isSelfContained(repository)
-
-const isChanged = ({ files }: GitStatus): boolean => uncommittedFiles(files, undefined).length > 0
-
-/** Without what only the store needs. */
-const shown = (record: StoredWorktree): ManagedWorktree => ManagedWorktreeSchema.strip().parse(record)
-
-const nothing = { review: false, integrate: false, remove: false }
-
-const plainView = ({ folder, branch, head, isLocked, isMissing }: WorkTree, isMain: boolean): WorktreeView => ({
-  rootId: folderId(folder), path: folder, name: basename(folder), branch: branch ?? null, head: head ?? null, locked: isLocked, prunable: isMissing,
-  ...(isMain && { isMain }), capabilities: { ...nothing, view: !isMissing },
-})
-
-function managedView(record: ListedWorktree, tree: WorkTree | undefined, isOwn: boolean): WorktreeView {
-  const { id, path, branch, head, state, groupId, sourceConversationId } = record
-  const isReady = isOwn && state === 'ready' && tree !== undefined
-  return {
-    rootId: id, path, name: branch, branch: tree?.branch ?? branch, head: tree?.head ?? head, locked: tree?.isLocked ?? false, prunable: tree?.isMissing ?? true,
-    managed: shown(record), ...(groupId !== undefined && { groupId }), ...(sourceConversationId !== undefined && { sourceConversationId }),
-    capabilities: {
-      ...nothing, view: isOwn && tree !== undefined && !tree.isMissing, integrate: isReady, remove: isReady,
-      ...(isOwn && (state === 'interrupted' || state === 'conflict') && { recover: true }),
-    },
-  }
-}
 
 export const services = defineService((brain) => new Worktrees(brain))

@@ -106,6 +106,29 @@ test('a topic works in a copy of its own until that is merged, and the person se
   expect((await call('changes.status', target)).root.path).toBe(folder)
 })
 
+test('a working copy is reviewed for the person with all that was committed in it, and its Bot is not woken for that', async () => {
+  const { id, path } = await create()
+  await expect(call('worktrees.review', { target, rootId: id })).rejects.toThrow()
+  writeFileSync(join(path, 'a.js'), 'a\n1/0\n')
+  gitIn(path, 'add', '.')
+  gitIn(path, 'commit', '-m', 'work')
+  const before = await call('chat.history', { botId: bot.id })
+  const asked: string[] = []
+  const finding = { tool: 'review_finding', input: { path: 'a.js', line: 2, severity: 'bug', message: 'Divides by zero' } }
+  bot.server.answer = (request) => {
+    asked.push(JSON.stringify(request.messages))
+    return [asked.length === 1 ? finding : 'One fault']
+  }
+  expect(await call('worktrees.review', { target, rootId: id })).toMatchObject({ botId: bot.id, conversationId: target.topicId, rootId: id, path })
+  const reviews = () => call('reviewExecutions.list', { botId: bot.id, conversationId: target.topicId, rootId: id })
+  await vi.waitFor(async () => expect((await reviews()).items).toMatchObject([{ status: 'done', findingsCount: 1, coverage: { capturedFiles: 1, complete: true } }]), { timeout: 30_000 })
+  expect(asked[0]).toContain('+1/0')
+  const [review] = (await reviews()).items
+  expect(await call('reviewExecutions.findings', { botId: bot.id, conversationId: target.topicId, id: review!.id })).toMatchObject({ freshness: 'current', findings: [{ path: 'a.js', line: 2 }] })
+  expect(await call('chat.history', { botId: bot.id })).toEqual(before)
+  expect(asked).toHaveLength(2)
+})
+
 test('a conflict leaves the folder as it was, and commits that are nowhere else outlive their copy', async () => {
   const { id, path, branch } = await create()
   for (const [place, text] of [[path, 'theirs\n'], [folder, 'ours\n']] as const) {

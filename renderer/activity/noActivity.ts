@@ -1,4 +1,4 @@
-import type { LocalActivityState } from '../activity/localActivity.ts'
+import type { LocalActivityState } from './localActivity.ts'
 import type { Readable } from '../base/stores/store.ts'
 
 const state: LocalActivityState = { approvals: [], tools: [] }
