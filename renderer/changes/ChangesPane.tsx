@@ -6,6 +6,7 @@ import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './ChangesPane.module.css'
 import { Empty, Reading } from './files/Empty.tsx'
+import { BeginRepository } from './gitSetup/BeginRepository.tsx'
 import { GitInstallCard } from './gitSetup/GitInstallCard.tsx'
 import { HistoryScope } from './history/HistoryScope.tsx'
 import { useListView } from './list/useListView.ts'
@@ -92,6 +93,7 @@ export function ChangesPane({ request, target: conversation, botName, wide, runn
   // Nobody needs to be told about what is committed; a working copy is reviewed where it is decided about.
   const reviewed = scope === 'history' || (status?.root.kind === 'worktree' && scope === 'uncommitted') ? undefined : scope
   const changes = scope === 'turn' ? (turn?.files ?? []).map(({ displayPath }) => ({ display: displayPath, generated: isGenerated(displayPath) })) : files
+  const canBegin = status?.git.state === 'none' && status.git.reason === 'not_repo' && status.root.role !== 'readonly' && send !== undefined
   const isReadable = status || scope === 'turn'
   return (
     <ReviewArea target={target} scope={reviewed} files={changes} botName={botName} running={running} send={send}>
@@ -115,7 +117,7 @@ export function ChangesPane({ request, target: conversation, botName, wide, runn
           <Button variant="secondary" onClick={refresh}>{t('common.retry')}</Button>
         </Empty>
       ) : <Reading />)}
-      {scope === 'turn' && <TurnScope key={runId} {...{ target: conversation, view, wide, botName, running, runId }} opened={pane.opened} open={pane.open} />}
+      {scope === 'turn' && <TurnScope key={runId} {...{ target: conversation, view, wide, botName, running, runId }} opened={pane.opened} open={pane.open} hint={canBegin && <BeginRepository folder={status.root.name} disabled={running} {...{ botName, send }} />} />}
       {status && git && scope === 'uncommitted' && <UncommittedScope key={status.root.id} {...{ pane, target, place, view, wide, status, git, files, isWhole, refresh, botName, running, send }} />}
       {git && scope === 'history' && <HistoryScope {...{ pane, target, place, view, wide }} head={git.head} />}
     </ReviewArea>

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 
 import type { ChangesTurn } from '#contract/changes/turn.ts'
 
@@ -16,6 +16,8 @@ export interface TurnScopeProps extends Pick<FilesViewProps, 'target' | 'view' |
   /** Null when no run has changed anything; not there while that isn't known. */
   runId: string | null | undefined
   running: boolean
+  /** Below the words that nothing was changed. */
+  hint?: ReactNode
 }
 
 /** What one run changed. It stays as the person left it while Bots go on. */
@@ -23,7 +25,7 @@ export function TurnScope({ runId, ...scope }: TurnScopeProps) {
   const t = useT()
   if (runId) return <TurnOfRun {...scope} runId={runId} />
   if (runId === undefined) return <Reading />
-  return <Empty icon="eye" tone="blue" title={t('changes.empty.turn', { name: scope.botName })} />
+  return <Empty icon="eye" tone="blue" title={t('changes.empty.turn', { name: scope.botName })}>{scope.hint}</Empty>
 }
 
 function TurnOfRun({ runId, ...scope }: TurnScopeProps & { runId: string }) {

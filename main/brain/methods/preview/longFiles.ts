@@ -11,12 +11,12 @@ const KEEP_MS = 30_000
 
 /** Files that are given out in parts. Each is kept until its last part has gone. */
 class LongFiles {
-  readonly #held = new Map<string, { content: string; timer: NodeJS.Timeout }>()
+  readonly #held = new Map<string, { content: string; left: number; timer: NodeJS.Timeout }>()
 
   begin(requestId: string, file: PreviewFile): PreviewFile {
     const content = file.text ?? file.data ?? ''
     if (content.length <= PART) return file
-    this.#held.set(requestId, { content, timer: setTimeout(() => this.release(requestId), KEEP_MS) })
+    this.#held.set(requestId, { content, left: content.length - PART, timer: setTimeout(() => this.release(requestId), KEEP_MS) })
     const first = content.slice(0, PART)
     return { ...file, ...(file.text === undefined ? { data: first } : { text: first }), length: content.length }
   }
@@ -25,8 +25,10 @@ class LongFiles {
     const held = this.#held.get(requestId)
     if (!held) throw new RpcError(RpcErrorCodes.invalidParams, 'preview_failed')
     held.timer.refresh()
-    if (from + PART >= held.content.length) this.release(requestId)
-    return held.content.slice(from, from + PART)
+    const part = held.content.slice(from, from + PART)
+    held.left -= part.length
+    if (held.left <= 0) this.release(requestId)
+    return part
   }
 
   release(requestId: string): void {
