@@ -29,6 +29,8 @@ export const PreviewFileSchema = z.strictObject({
   text: z.string().optional(),
   /** Of everything else, in base64. */
   data: z.string().optional(),
+  /** The data is a text after all, compressed with gzip for its way: a long one would take very long. */
+  packed: z.literal(true).optional(),
   /** How many characters there are in all, where that is more than this answer holds. */
   length: countSchema.optional(),
 })

@@ -1,3 +1,6 @@
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
+
 import type { PreviewFile } from '#contract/preview/methods.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
@@ -9,16 +12,23 @@ const PART = 1024 * 1024
 /** A page that went away asks for no more. */
 const KEEP_MS = 30_000
 
+const compress = promisify(gzip)
+
 /** Files that are given out in parts. Each is kept until its last part has gone. */
 class LongFiles {
   readonly #held = new Map<string, { content: string; left: number; timer: NodeJS.Timeout }>()
 
-  begin(requestId: string, file: PreviewFile): PreviewFile {
-    const content = file.text ?? file.data ?? ''
+  async begin(requestId: string, file: PreviewFile): Promise<PreviewFile> {
+    const { text, ...rest } = file
+    if ((text ?? file.data ?? '').length <= PART) return file
+    return this.#hold(requestId, text === undefined ? file : { ...rest, packed: true, data: (await compress(text, { level: 1 })).toString('base64') })
+  }
+
+  #hold(requestId: string, file: PreviewFile): PreviewFile {
+    const { data: content = '' } = file
     if (content.length <= PART) return file
     this.#held.set(requestId, { content, left: content.length - PART, timer: setTimeout(() => this.release(requestId), KEEP_MS) })
-    const first = content.slice(0, PART)
-    return { ...file, ...(file.text === undefined ? { data: first } : { text: first }), length: content.length }
+    return { ...file, data: content.slice(0, PART), length: content.length }
   }
 
   part(requestId: string, from: number): string {

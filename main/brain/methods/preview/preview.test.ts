@@ -1,5 +1,6 @@
 import { mkdir, rename, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
 import { realTarget } from '#platform/base/realTarget.ts'
@@ -90,4 +91,19 @@ test('what is written in a workbook is read part by part, as long as it is the s
   expect(await ask({ sheet: 1, expectedRevision: revision })).toMatchObject({ total: 0, sheetIndex: 1 })
   await writeFile(source.path, workbook({ Plan: [] }))
   await expect(ask({ expectedRevision: revision })).rejects.toThrow('office_changed')
+})
+
+test('a long text travels compressed, and in parts where it still is long', async () => {
+  const source = await written('long.log', 'x')
+  const text = Array.from({ length: 400_000 }, (_, index) => `${Math.imul(index, 2_654_435_761)} 行\n`).join('')
+  await writeFile(source.path, text)
+  const requestId = crypto.randomUUID()
+  const { client } = bot.brain
+  const { packed, data = '', length = 0 } = await client.call('preview.read', { ...source, requestId })
+  expect(packed).toBe(true)
+  const places = Array.from({ length: Math.ceil(length / data.length) - 1 }, (_, index) => (index + 1) * data.length)
+  const parts = await Promise.all(places.map((from) => client.call('preview.readOn', { requestId, from })))
+  expect(parts.length).toBeGreaterThan(0)
+  expect(gunzipSync(Buffer.from([data, ...parts.map(({ part }) => part)].join(''), 'base64')).toString() === text).toBe(true)
+  await expect(client.call('preview.readOn', { requestId, from: 0 })).rejects.toThrow('preview_failed')
 })
