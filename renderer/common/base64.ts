@@ -1,4 +1,10 @@
-export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
+/** A loop, as a function for each character takes seconds where a file is long. */
+export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
+  const characters = atob(text)
+  const bytes = new Uint8Array(characters.length)
+  for (let index = 0; index < bytes.length; index++) bytes[index] = characters.charCodeAt(index)
+  return bytes
+}
 
 export async function toBase64(blob: Blob): Promise<string> {
   const address = await toDataAddress(blob)
