@@ -1,6 +1,7 @@
 import { isGenerated } from '#contract/changes/generated.ts'
 import { type ChangeFile, type ChangeRoot, type ChangesGit, type ChangesStatus, MAX_CHANGED_FILES } from '#contract/changes/status.ts'
 import { ExecError } from '#platform/base/execError.ts'
+import { isGitThere } from '#platform/git/available.ts'
 import { operationIn } from '#platform/git/head.ts'
 import { gitStatus } from '#platform/git/status.ts'
 
@@ -24,7 +25,7 @@ export async function readStatus(checkout: Checkout, request: StatusRequest, cou
   const roots = { root: rootOf(checkout.root), roots: checkout.roots.map(rootOf).slice(0, 251) }
   const nothing = { ...roots, author: null, files: [], total: 0, nextCursor: null, overflow: false, totals: null, statsPending: false }
   const { repository } = checkout
-  if (!repository) return { ...nothing, git: { state: 'none', reason: 'not_repo' } }
+  if (!repository) return { ...nothing, git: { state: 'none', reason: (await isGitThere()) ? 'not_repo' : 'git_unavailable' } }
   try {
     return { ...nothing, ...(await readRepository({ ...checkout, repository }, request, counter, told, signal)) }
   } catch (error) {
