@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useMemo } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
@@ -7,6 +7,7 @@ import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useStore } from '../base/stores/store.ts'
 import type { Catalog } from '../common/useCatalog.ts'
+import { topicsOfBot } from '../common/topicOwner.ts'
 import { useTopicArchive } from '../common/useTopicArchive.ts'
 import { FolderPicker } from '../folders/FolderPicker.tsx'
 import { ChatHeader } from './ChatHeader.tsx'
@@ -33,7 +34,7 @@ export interface DirectHeaderProps {
 export function DirectHeader({ bot, chat, isWaiting, catalog, folders, folderRequest, children }: DirectHeaderProps) {
   const { peer } = useRpc()
   const { botPanel, navigate, openBotPanel, closeBotPanel } = useNavigation()
-  const { busy: isArchiving, error: archiveError, archive } = useTopicArchive(bot.id)
+  const { busy: isArchiving, error: archiveError, archive } = useTopicArchive(useMemo(() => topicsOfBot(bot.id), [bot.id]))
   const { conversationId, topic, isBusy, isEmpty } = useStore(chat.source, (state) => ({
     conversationId: state.conversationId,
     topic: state.topic,

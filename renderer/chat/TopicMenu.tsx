@@ -1,5 +1,8 @@
+import { useMemo } from 'react'
+
 import { useStore } from '../base/stores/store.ts'
 import { displayTopicTitle } from '../common/displayTopicTitle.ts'
+import { topicsOfBot } from '../common/topicOwner.ts'
 import { useT } from '../kit/texts.ts'
 import { TopicPopover } from '../sidebar/topics/TopicPopover.tsx'
 import { Topics } from '../sidebar/topics/Topics.tsx'
@@ -15,9 +18,10 @@ export function TopicMenu({ botId, chat: { source, controller } }: { botId: stri
     isReady: state.historyReady,
   }))
   const title = topic?.title ? displayTopicTitle(topic.title, t('messages.forwardedTitle')) : t(isEmpty ? (isReady ? 'workspace.newTopic' : 'common.loading') : 'workspace.untitled')
+  const owner = useMemo(() => topicsOfBot(botId), [botId])
   return (
     <TopicPopover title={title} failed={topic === null} onRetry={() => void controller?.reload()}>
-      <Topics botId={botId} conversationId={conversationId} />
+      <Topics owner={owner} conversationId={conversationId} />
     </TopicPopover>
   )
 }

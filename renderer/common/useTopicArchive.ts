@@ -6,12 +6,13 @@ import type { TextKey } from '#contract/text/dictionary.ts'
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
 import { actionError } from './actionError.ts'
+import type { TopicOwner } from './topicOwner.ts'
 import { type Action, useAction } from './useAction.ts'
 
 const LIMIT_MS = 15_000
 
-/** Puts a Bot's topic away, or brings one back, and moves on unless the person has gone elsewhere meanwhile. */
-export function useTopicArchive(botId: string): Pick<Action, 'busy' | 'error'> & Record<'archive' | 'restore', (topicId: string) => void> {
+/** Puts a topic away, or brings one back, and moves on unless the person has gone elsewhere meanwhile. */
+export function useTopicArchive(owner: TopicOwner): Pick<Action, 'busy' | 'error'> & Record<'archive' | 'restore', (topicId: string) => void> {
   const { peer } = useRpc()
   const { view, navigate } = useNavigation()
   const { busy, error, run } = useAction()
@@ -22,17 +23,18 @@ export function useTopicArchive(botId: string): Pick<Action, 'busy' | 'error'> &
 
   const archive = async (topicId: string): Promise<void> => {
     const before = view
-    const archived = await run((signal) => requirePeer(peer).call('topics.archive', { botId, topicId }, { signal, timeoutMs: LIMIT_MS }), topicArchiveError)
-    if (archived && current.current === before) navigate({ name: 'chat', botId, draftId: crypto.randomUUID() })
+    const archived = await run((signal) => owner.archive(requirePeer(peer), topicId, { signal, timeoutMs: LIMIT_MS }), topicArchiveError)
+    if (archived && current.current === before) navigate(owner.newTopic())
   }
   const restore = async (topicId: string): Promise<void> => {
     const before = view
-    const topic = { botId, topicId }
+    const brain = requirePeer(peer)
     const restored = await run(async (signal) => {
-      await requirePeer(peer).call('topics.restore', topic, { signal, timeoutMs: LIMIT_MS })
-      return current.current === before && requirePeer(peer).call('topics.switch', topic, { signal, timeoutMs: LIMIT_MS })
+      const limits = { signal, timeoutMs: LIMIT_MS }
+      await owner.restore(brain, topicId, limits)
+      return current.current === before && owner.open(brain, topicId, limits)
     }, topicArchiveError)
-    if (restored && current.current === before) navigate({ name: 'chat', ...topic })
+    if (restored && current.current === before) navigate(owner.view(topicId))
   }
   return { busy, error, archive: (topicId) => void archive(topicId), restore: (topicId) => void restore(topicId) }
 }

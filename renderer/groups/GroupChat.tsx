@@ -3,17 +3,24 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Group } from '#contract/groups/group.ts'
 
+import { AutoCheckFolderMenu } from '../autoCheck/AutoCheckFolderMenu.tsx'
 import { useNavigation } from '../base/navigation.ts'
 import { useStore } from '../base/stores/store.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { conversationWork } from '../base/workState.ts'
+import { ChangesButton } from '../changes/ChangesButton.tsx'
+import { ChangesPane } from '../changes/ChangesPane.tsx'
+import { ChangesLinkContext } from '../changes/source/link.ts'
+import { useChatChanges } from '../changes/source/useChatChanges.ts'
 import { MessageActionsProvider } from '../chat/actions/MessageActionsProvider.tsx'
 import styles from '../chat/ChatScreen.module.css'
+import { NewTopicFolders } from '../chat/folders/NewTopicFolders.tsx'
 import { useConversation } from '../chat/session/useChat.ts'
 import { useMovingDraft } from '../chat/useDraftKey.ts'
 import { userBubbleStyle } from '../chat/userBubble.ts'
 import { groupDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
 import { useCatalog } from '../common/useCatalog.ts'
+import { FolderPicker } from '../folders/FolderPicker.tsx'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
 import { useChatNotices } from '../messages/notices/useNotices.ts'
@@ -22,12 +29,15 @@ import { FilePreviewContext } from '../preview/link.ts'
 import { PreviewButton } from '../preview/PreviewButton.tsx'
 import { useFilePreview } from '../preview/useFilePreview.tsx'
 import { SidePane } from '../sidePane/SidePane.tsx'
-import { useSidePane } from '../sidePane/useSidePane.ts'
+import { type SidePaneTab, useSidePane } from '../sidePane/useSidePane.ts'
 import { useMembersActivity } from './activity/membersActivity.ts'
 import { GroupComposer } from './composer/GroupComposer.tsx'
 import { GroupConversation } from './conversation/GroupConversation.tsx'
+import { useDraftFolders } from './folders/useDraftFolders.ts'
+import { useGroupFolders } from './folders/useGroupFolders.ts'
 import { GroupHeader } from './header/GroupHeader.tsx'
 import { groupController, type GroupTarget } from './session/groupSession.ts'
+import { GroupStatus } from './status/GroupStatus.tsx'
 
 const paneWidths = { narrow: 420, wide: 720 }
 
@@ -61,6 +71,11 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const pane = useSidePane(true)
   const [widths, setWidths] = useState(paneWidths)
   const breadth = pane.wide ? 'wide' : 'narrow'
+  const current = useGroupFolders(group, work !== undefined)
+  const selection = useStore(source, ({ beginning }) => beginning.workplace)
+  const draft = useDraftFolders({ group, selection, set: (workplace) => chat.controller?.setBeginning({ workplace }) })
+  const isNew = conversationId === undefined
+  const changes = useChatChanges(pane)
   const preview = useFilePreview(conversationId, pane)
   const drafts = useComposerDrafts()
   const draftKey = useMovingDraft(groupDraftKey(groupId, conversationId))
@@ -69,6 +84,8 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
     drafts.write(draftKey, { text })
     screen.current?.querySelector('textarea')?.focus()
   }
+  const [folderRequest, requestFolders] = useState(0)
+  const nameOf = (id: string): string => members.find((member) => member.id === id)?.name ?? t('group.member')
   const scene = useMemo(
     (): MessageScene => ({
       botId: coordinatorBotId,
@@ -81,11 +98,27 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
       retry: () => {},
       openModels: () => openSettings('models'),
       openCredentials: () => openSettings('models'),
+      openFolders: () => requestFolders((now) => now + 1),
     }),
     [coordinatorBotId, name, conversationId, groupId, members, live, openSettings],
   )
   const state = useMemo(() => ({ busy: work !== undefined, readOnly }), [work, readOnly])
   const isWaiting = work === 'waiting'
+  const place = { conversationKey: `group:${groupId}` as const }
+  /** What is said about changes goes to whoever coordinates the work on them. */
+  const sendToCoordinator = async (text: string): Promise<boolean> =>
+    (await chat.controller?.send({ id: crypto.randomUUID(), text, files: [], stored: [] }, { mentions: [coordinatorBotId] })) ?? false
+  const slots = [
+    {
+      id: 'changes',
+      content: (
+        <ChangesPane target={place} botName={nameOf(coordinatorBotId)} request={changes.request} wide={pane.wide} running={work !== undefined} send={sendToCoordinator} />
+      ),
+    },
+    preview.slot,
+  ] as const
+  const button = (tab: SidePaneTab) => ({ isOpen: pane.open && pane.tab === tab, onToggle: () => pane.toggle(tab) })
+  const toggleChanges = (): void => (button('changes').isOpen ? pane.close() : changes.open({ scope: 'uncommitted' }))
   return (
     <main className={styles['body']} style={userBubbleStyle(undefined, 'group')}>
       <MessageSceneContext value={scene}>
@@ -95,14 +128,33 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
               label={t('sidePane.edge')}
               size={widths[breadth]}
               onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
-              pane={pane.open && <SidePane pane={pane} slots={[preview.slot]} />}
+              pane={pane.open && <SidePane pane={pane} slots={slots} />}
             >
               <div ref={screen} className={styles['screen']}>
-                <GroupHeader group={group} members={members} chat={chat} work={work}>
-                  <PreviewButton count={preview.count} isOpen={pane.open && pane.tab === 'preview'} onToggle={() => pane.toggle('preview')} />
+                <GroupHeader
+                  group={group}
+                  members={members}
+                  chat={chat}
+                  work={work}
+                  catalog={catalog}
+                  isHistory={isHistory}
+                  readOnly={readOnly}
+                  folders={
+                    <FolderPicker
+                      model={isNew ? draft.model : current}
+                      openRequest={folderRequest}
+                      disabled={!chat.controller || readOnly}
+                      footer={!isNew && <AutoCheckFolderMenu botIds={members.map(({ id }) => id)} conversationId={conversationId} nameOf={nameOf} />}
+                    />
+                  }
+                >
+                  {!isNew && !readOnly && <ChangesButton target={place} {...button('changes')} onToggle={toggleChanges} />}
+                  <PreviewButton count={preview.count} {...button('preview')} />
                 </GroupHeader>
                 <MessageActionsProvider draftKey={draftKey}>
-                  <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} onSuggest={suggest} />
+                  <ChangesLinkContext value={changes.open}>
+                    <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} onSuggest={suggest} />
+                  </ChangesLinkContext>
                   {readOnly ? (
                     <p role="status" className={styles['notice']}>{t(isHistory ? 'group.topicLinkedHistory' : 'group.topicReadonly')}</p>
                   ) : (
@@ -115,6 +167,8 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                       catalog={catalog}
                       live={live}
                       isWaiting={isWaiting}
+                      status={!isNew && <GroupStatus group={group} members={members} conversationId={conversationId} live={live} />}
+                      controls={isNew && <NewTopicFolders {...draft} />}
                     />
                   )}
                 </MessageActionsProvider>

@@ -7,6 +7,7 @@ import { Button } from '../kit/Button.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
+import { NewGroupDialog } from '../newGroup/NewGroupDialog.tsx'
 import { RoleBrowser } from '../roles/RoleBrowser.tsx'
 import { TeamFile } from '../teams/TeamFile.tsx'
 import { useTeamFile } from '../teams/useTeamFile.ts'
@@ -16,8 +17,11 @@ import { RoleBotForm } from './RoleBotForm.tsx'
 import { useNewBot } from './useNewBot.ts'
 import { useRoleBot } from './useRoleBot.ts'
 
+/** Makes somebody new to talk to. */
+export const Dialog = ({ state, close }: DialogProps<'new-chat'>) => (state.kind === 'group' ? <NewGroupDialog close={close} /> : <NewBotDialog close={close} />)
+
 /** Makes a Bot from a role, or from a few words about what it is for. */
-export function Dialog({ close }: DialogProps<'new-chat'>) {
+function NewBotDialog({ close }: { close: () => void }) {
   const t = useT()
   const formId = useId()
   const custom = useNewBot()

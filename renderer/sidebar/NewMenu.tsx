@@ -15,7 +15,7 @@ import { SectionDialog } from './dialogs/SectionDialog.tsx'
 import styles from './NewMenu.module.css'
 
 interface Item {
-  id: 'bot' | 'section'
+  id: 'bot' | 'group' | 'section'
   icon: IconName
   tone: AvatarColor
   title: TextKey
@@ -24,6 +24,7 @@ interface Item {
 
 const items: readonly Item[] = [
   { id: 'bot', icon: 'bot', tone: 'violet', title: 'workspace.newBot', note: 'workspace.createNote' },
+  { id: 'group', icon: 'users', tone: 'teal', title: 'workspace.newGroup', note: 'workspace.newGroupNote' },
   { id: 'section', icon: 'folder', tone: 'amber', title: 'workspace.newSectionItem', note: 'workspace.newSectionNote' },
 ]
 

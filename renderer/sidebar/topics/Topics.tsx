@@ -4,6 +4,7 @@ import type { Topic } from '#contract/topics/methods.ts'
 
 import { useNavigation } from '../../base/navigation.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
+import type { TopicOwner } from '../../common/topicOwner.ts'
 import { useAction } from '../../common/useAction.ts'
 import { useTopicArchive } from '../../common/useTopicArchive.ts'
 import { Button } from '../../kit/Button.tsx'
@@ -19,23 +20,24 @@ import styles from './Topics.module.css'
 import { useTopicList } from './useTopicList.ts'
 
 export interface TopicsProps {
-  botId: string
+  /** The same object as long as it is the same Bot or group. */
+  owner: TopicOwner
   /** The topic that is open; none while a new one begins. */
   conversationId?: string | undefined
 }
 
 type Item = Topic | { id: Period }
 
-/** The topics of a Bot, the latest first, with all that can be done with them. */
-export function Topics({ botId, conversationId }: TopicsProps) {
+/** The topics of a Bot or a group, the latest first, with all that can be done with them. */
+export function Topics({ owner, conversationId }: TopicsProps) {
   const t = useT()
   const { peer } = useRpc()
   const { navigate } = useNavigation()
   const [archived, setArchived] = useState(false)
   const [query, setQuery] = useState('')
   const [editing, setEditing] = useState<string>()
-  const { topics, loading, error, hasMore, more, reload } = useTopicList({ botId, archived, query: query.trim() })
-  const { archive, restore, ...archiving } = useTopicArchive(botId)
+  const { topics, loading, error, hasMore, more, reload } = useTopicList({ owner, archived, query: query.trim() })
+  const { archive, restore, ...archiving } = useTopicArchive(owner)
   const action = useAction()
   const scroller = useRef<HTMLDivElement>(null)
   const items = useMemo(() => withPeriods(topics), [topics])
@@ -53,17 +55,17 @@ export function Topics({ botId, conversationId }: TopicsProps) {
     editing,
     busy: action.busy || archiving.busy,
     open(topicId) {
-      navigate({ name: 'chat', botId, topicId })
-      peer?.call('topics.switch', { botId, topicId }).catch(() => {})
+      navigate(owner.view(topicId))
+      if (peer) owner.open(peer, topicId).catch(() => {})
     },
     edit: setEditing,
     rename(topicId, title) {
-      void action.run(() => requirePeer(peer).call('topics.rename', { botId, topicId, title })).then((renamed) => renamed && setEditing(undefined))
+      void action.run(() => owner.rename(requirePeer(peer), topicId, title)).then((renamed) => renamed && setEditing(undefined))
     },
     archive(topicId) {
       // Whoever puts the open topic away goes on in a new one.
       if (topicId === conversationId) archive(topicId)
-      else void action.run(() => requirePeer(peer).call('topics.archive', { botId, topicId }))
+      else void action.run(() => owner.archive(requirePeer(peer), topicId))
     },
     restore,
   }

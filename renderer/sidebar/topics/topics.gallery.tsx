@@ -8,11 +8,13 @@ import { NavigationProvider } from '../../base/NavigationProvider.tsx'
 import { RpcContext } from '../../base/rpc.ts'
 import { emptyWorkspace, type Workspace, WorkspaceContext } from '../../base/workspace.ts'
 import { connectedPeers } from '../../common/testPeers.ts'
+import { topicsOfBot } from '../../common/topicOwner.ts'
 import { useWords } from '../../gallery/useWords.ts'
 import { TopicPopover } from './TopicPopover.tsx'
 import { Topics } from './Topics.tsx'
 
 const botId = '00000000-0000-4000-8000-000000000001'
+const owner = topicsOfBot(botId)
 const idOf = (index: number): string => `00000000-0000-4000-8000-1${String(index).padStart(11, '0')}`
 
 /** Five thousand topics of one Bot. */
@@ -53,7 +55,7 @@ export function TopicList() {
         <WorkspaceContext value={workspace}>
           <main style={{ padding: 24 }}>
             <TopicPopover title={say('三封给房东的信', 'Three letters to the landlord')}>
-              <Topics botId={botId} conversationId={idOf(0)} />
+              <Topics owner={owner} conversationId={idOf(0)} />
             </TopicPopover>
           </main>
         </WorkspaceContext>

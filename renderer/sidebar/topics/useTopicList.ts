@@ -5,12 +5,13 @@ import type { Topic } from '#contract/topics/methods.ts'
 import { useRpc, useRpcEvent } from '../../base/rpc.ts'
 import { readUpTo } from '../../base/stores/readUpTo.ts'
 import { keepRecords } from '../../base/stores/unchanged.ts'
+import type { TopicOwner } from '../../common/topicOwner.ts'
 
 const PAGE = 100
 const QUIET_MS = 250
 
 export interface TopicListScope {
-  botId: string
+  owner: TopicOwner
   archived: boolean
   /** What the titles must hold. */
   query: string
@@ -33,10 +34,10 @@ interface Known {
   error: boolean
 }
 
-/** The topics of a Bot as they change. Rows that were read stay when others change. */
-export function useTopicList({ botId, archived, query }: TopicListScope): TopicList {
+/** The topics of a Bot or a group as they change. Rows that were read stay when others change. */
+export function useTopicList({ owner, archived, query }: TopicListScope): TopicList {
   const { peer } = useRpc()
-  const scope = JSON.stringify([botId, archived, query])
+  const scope = JSON.stringify([owner.key, archived, query])
   const fresh: Known = { scope, topics: [], wanted: PAGE, settled: false, error: false }
   const [latest, setLatest] = useState(fresh)
   const known = latest.scope === scope ? latest : fresh
@@ -49,7 +50,7 @@ export function useTopicList({ botId, archived, query }: TopicListScope): TopicL
     const reading = new AbortController()
     const { signal } = reading
     const readPage = (last: Topic | undefined, limit: number): Promise<Topic[]> =>
-      peer.call('topics.list', { botId, archived, ...(query && { query }), before: last?.id, limit }, { signal })
+      owner.list(peer, { archived, ...(query && { query }), before: last?.id, limit }, { signal })
     const settle = (change: Partial<Known>): void => {
       if (signal.aborted) return
       setLatest((last) => {
@@ -63,10 +64,10 @@ export function useTopicList({ botId, archived, query }: TopicListScope): TopicL
       clearTimeout(timer)
       reading.abort()
     }
-  }, [peer, scope, botId, archived, query, wanted, revision])
+  }, [peer, scope, owner, archived, query, wanted, revision])
 
   const follow = ({ conversationKey }: { conversationKey?: string | undefined }): void => {
-    if (conversationKey === undefined || conversationKey === `dm:${botId}`) reload()
+    if (conversationKey === undefined || conversationKey === owner.key) reload()
   }
   useRpcEvent('sidebar.topicsChanged', follow)
   useRpcEvent('sidebar.changed', follow)
