@@ -17,6 +17,7 @@ import styles from '../chat/ChatScreen.module.css'
 import { NewTopicFolders } from '../chat/folders/NewTopicFolders.tsx'
 import { useConversation } from '../chat/session/useChat.ts'
 import { useMovingDraft } from '../chat/useDraftKey.ts'
+import { useCoveredPane } from '../chat/usePane.ts'
 import { userBubbleStyle } from '../chat/userBubble.ts'
 import { groupDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
 import { useCatalog } from '../common/useCatalog.ts'
@@ -28,14 +29,17 @@ import { type MessageScene, MessageSceneContext, MessageStateContext } from '../
 import { FilePreviewContext } from '../preview/link.ts'
 import { PreviewButton } from '../preview/PreviewButton.tsx'
 import { useFilePreview } from '../preview/useFilePreview.tsx'
+import { BotPanel } from '../profile/BotPanel.tsx'
 import { SidePane } from '../sidePane/SidePane.tsx'
-import { type SidePaneTab, useSidePane } from '../sidePane/useSidePane.ts'
+import type { SidePaneTab } from '../sidePane/useSidePane.ts'
 import { useMembersActivity } from './activity/membersActivity.ts'
 import { GroupComposer } from './composer/GroupComposer.tsx'
 import { GroupConversation } from './conversation/GroupConversation.tsx'
 import { useDraftFolders } from './folders/useDraftFolders.ts'
 import { useGroupFolders } from './folders/useGroupFolders.ts'
 import { GroupHeader } from './header/GroupHeader.tsx'
+import { GroupPanel } from './panel/GroupPanel.tsx'
+import { useGroupPanel } from './panel/useGroupPanel.ts'
 import { groupController, type GroupTarget } from './session/groupSession.ts'
 import { GroupStatus } from './status/GroupStatus.tsx'
 
@@ -68,7 +72,8 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const work = useWorkspace((workspace) => conversationWork(workspace, `group:${groupId}`))
   const notices = useChatNotices(conversationId)
   const catalog = useCatalog()
-  const pane = useSidePane(true)
+  const panel = useGroupPanel(members)
+  const pane = useCoveredPane(panel.isOpen, panel.close)
   const [widths, setWidths] = useState(paneWidths)
   const breadth = pane.wide ? 'wide' : 'narrow'
   const current = useGroupFolders(group, work !== undefined)
@@ -128,7 +133,11 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
               label={t('sidePane.edge')}
               size={widths[breadth]}
               onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
-              pane={pane.open && <SidePane pane={pane} slots={slots} />}
+              pane={
+                panel.member ? <BotPanel key={panel.member.id} bot={panel.member} />
+                : panel.isOpen ? <GroupPanel group={group} members={members} close={panel.close} />
+                : pane.open && <SidePane pane={pane} slots={slots} />
+              }
             >
               <div ref={screen} className={styles['screen']}>
                 <GroupHeader
@@ -136,6 +145,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                   members={members}
                   chat={chat}
                   work={work}
+                  panel={panel}
                   catalog={catalog}
                   isHistory={isHistory}
                   readOnly={readOnly}

@@ -77,7 +77,7 @@ export function BotMenu({ bot, action: { busy, error, run } }: { bot: Bot; actio
         </ContextMenu>
       )}
       {sharing && <ShareDialog target={{ botIds: [bot.id] }} close={() => setSharing(false)} />}
-      {archiving && <ArchiveDialog bot={bot} close={() => setArchiving(false)} onDone={closeBotPanel} />}
+      {archiving && <ArchiveDialog target={{ botId: bot.id, name: bot.name }} close={() => setArchiving(false)} onDone={closeBotPanel} />}
     </>
   )
 }

@@ -1,18 +1,16 @@
-import { type KeyboardEvent, useState } from 'react'
+import { useMemo, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 
 import { useNavigation } from '../base/navigation.ts'
+import { topicsOfBot } from '../common/topicOwner.ts'
 import { useAction } from '../common/useAction.ts'
 import { BotAvatar, botAvatarLook } from '../kit/Avatar.tsx'
-import { CloseButton } from '../kit/CloseButton.tsx'
-import { accentTone } from '../kit/pageTone.ts'
-import { Tabs } from '../kit/Tabs.tsx'
 import { useT } from '../kit/texts.ts'
-import { useFocusInside } from '../sidePane/useFocusInside.ts'
+import { PanelFrame } from '../sidePane/PanelFrame.tsx'
+import styles from '../sidePane/PanelFrame.module.css'
 import { Topics } from '../sidebar/topics/Topics.tsx'
 import { AvatarPicker } from './AvatarPicker.tsx'
-import styles from './BotPanel.module.css'
 import { BotDetails } from './BotDetails.tsx'
 import { BotMenu } from './BotMenu.tsx'
 import { BotPermissions } from './BotPermissions.tsx'
@@ -25,7 +23,6 @@ const tabs = ['details', 'topics', 'permissions'] as const
 export function BotPanel({ bot, conversationId }: { bot: Bot; conversationId?: string | undefined }) {
   const t = useT()
   const { botPanel, openBotPanel, closeBotPanel } = useNavigation()
-  const root = useFocusInside()
   const save = useBotEditor(bot)
   const [failure, setFailure] = useState<string>()
   const [picking, setPicking] = useState(false)
@@ -37,63 +34,49 @@ export function BotPanel({ bot, conversationId }: { bot: Bot; conversationId?: s
     setFailure(problem)
     return problem
   }
-  const pressKey = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || event.defaultPrevented) return
-    event.preventDefault()
-    event.stopPropagation()
-    closeBotPanel()
-  }
+  const topics = useMemo(() => topicsOfBot(bot.id), [bot.id])
   return (
-    <aside
-      ref={root}
+    <PanelFrame
       id="bot-panel"
-      aria-label={t('workspace.profile', { name: bot.name })}
-      className={styles['panel']}
-      style={accentTone(botAvatarLook(bot).color)}
-      onKeyDown={pressKey}
+      label={t('workspace.profile', { name: bot.name })}
+      tone={botAvatarLook(bot).color}
+      close={closeBotPanel}
+      menu={<BotMenu bot={bot} action={duplication} />}
+      tabs={tabs.map((value) => ({ value, label: t(`panel.${value}`) }))}
+      tab={tab}
+      changeTab={(next) => openBotPanel(bot.id, next, true)}
+      header={
+        <>
+          <button type="button" aria-label={t('panel.editAvatar')} title={t('panel.editAvatar')} aria-expanded={picking} onClick={() => setPicking(!picking)}>
+            <BotAvatar bot={bot} size={72} label="" />
+          </button>
+          {picking && <AvatarPicker bot={bot} save={choose} />}
+          <InlineField
+            hideLabel
+            required
+            label={t('workspace.name')}
+            value={bot.name}
+            maxLength={200}
+            className={styles['name']}
+            save={(name) => save({ name })}
+          />
+          <InlineField
+            hideLabel
+            multiline
+            label={t('panel.description')}
+            placeholder={t('panel.addDescription')}
+            value={bot.description ?? ''}
+            maxLength={4000}
+            className={styles['description']}
+            save={(description) => save({ description })}
+          />
+        </>
+      }
     >
-      <div className={styles['top']}>
-        <BotMenu bot={bot} action={duplication} />
-        <CloseButton label={t('panel.close')} onClick={closeBotPanel} />
-      </div>
-      <header className={styles['who']}>
-        <button type="button" aria-label={t('panel.editAvatar')} title={t('panel.editAvatar')} aria-expanded={picking} onClick={() => setPicking(!picking)}>
-          <BotAvatar bot={bot} size={72} label="" />
-        </button>
-        {picking && <AvatarPicker bot={bot} save={choose} />}
-        <InlineField
-          hideLabel
-          required
-          label={t('workspace.name')}
-          value={bot.name}
-          maxLength={200}
-          className={styles['name']}
-          save={(name) => save({ name })}
-        />
-        <InlineField
-          hideLabel
-          multiline
-          label={t('panel.description')}
-          placeholder={t('panel.addDescription')}
-          value={bot.description ?? ''}
-          maxLength={4000}
-          className={styles['description']}
-          save={(description) => save({ description })}
-        />
-      </header>
-      <Tabs
-        label={t('workspace.profile', { name: bot.name })}
-        tabs={tabs.map((value) => ({ value, label: t(`panel.${value}`) }))}
-        value={tab}
-        onValueChange={(next) => openBotPanel(bot.id, next, true)}
-        className={styles['tabs']}
-      />
-      <div role="tabpanel" aria-label={t(`panel.${tab}`)} className={styles['content']}>
-        {duplication.error && <p role="alert" className={styles['error']}>{t(duplication.error)}</p>}
-        {tab === 'details' && <BotDetails bot={bot} conversationId={conversationId} save={save} choose={choose} failure={failure} />}
-        {tab === 'topics' && <Topics botId={bot.id} conversationId={conversationId} />}
-        {tab === 'permissions' && <BotPermissions bot={bot} />}
-      </div>
-    </aside>
+      {duplication.error && <p role="alert" className={styles['error']}>{t(duplication.error)}</p>}
+      {tab === 'details' && <BotDetails bot={bot} conversationId={conversationId} save={save} choose={choose} failure={failure} />}
+      {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}
+      {tab === 'permissions' && <BotPermissions bot={bot} />}
+    </PanelFrame>
   )
 }

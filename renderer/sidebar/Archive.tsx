@@ -1,22 +1,25 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
+import type { Group } from '#contract/groups/group.ts'
 
 import { useNavigation } from '../base/navigation.ts'
 import { requirePeer, useRpc } from '../base/rpc.ts'
+import { readUpTo } from '../base/stores/readUpTo.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { useAction } from '../common/useAction.ts'
 import { BotAvatar } from '../kit/Avatar.tsx'
 import { Button, IconButton } from '../kit/Button.tsx'
 import { AppDialog } from '../kit/dialog/AppDialog.tsx'
 import { Icon } from '../kit/Icon.tsx'
+import { IconTile } from '../kit/IconTile.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './Archive.module.css'
-import { ArchiveDialog } from './dialogs/ArchiveDialog.tsx'
+import { ArchiveDialog, type ArchiveDialogProps } from './dialogs/ArchiveDialog.tsx'
 
 const PAGE = 50
 
-/** Leads from the end of the list to the Bots that left it, if there are any. */
+/** Leads from the end of the list to the Bots and groups that left it, if there are any. */
 export function Archive() {
   const t = useT()
   const count = useWorkspace(({ archivedCount }) => archivedCount)
@@ -40,8 +43,9 @@ function ArchiveList({ close }: { close: () => void }) {
   const { navigate } = useNavigation()
   const { busy, error, run } = useAction()
   const [bots, setBots] = useState<readonly Bot[]>()
+  const [groups, setGroups] = useState<readonly Group[]>([])
   const [hasMore, setHasMore] = useState(false)
-  const [doomed, setDoomed] = useState<Bot>()
+  const [doomed, setDoomed] = useState<ArchiveDialogProps['target']>()
   const [failed, setFailed] = useState(false)
   useEffect(() => {
     const reading = new AbortController()
@@ -49,7 +53,9 @@ function ArchiveList({ close }: { close: () => void }) {
       setBots(page)
       setHasMore(page.length === PAGE)
     }
-    peer?.call('bots.archived', { limit: PAGE }, { signal: reading.signal }).then(add, () => setFailed(!reading.signal.aborted))
+    const { signal } = reading
+    peer?.call('bots.archived', { limit: PAGE }, { signal }).then(add, () => setFailed(!signal.aborted))
+    if (peer) readUpTo<Group>(Infinity, (last, limit) => peer.call('groups.list', { archived: true, before: last?.id, limit }, { signal })).then(setGroups, () => setFailed(!signal.aborted))
     return () => reading.abort()
   }, [peer])
 
@@ -64,26 +70,35 @@ function ArchiveList({ close }: { close: () => void }) {
     close()
     navigate({ name: 'chat', botId })
   }
+  const restoreGroup = async (groupId: string): Promise<void> => {
+    if (!(await run(() => requirePeer(peer).call('groups.restore', { groupId })))) return
+    close()
+    navigate({ name: 'chat', groupId })
+  }
   return (
     <>
       <AppDialog title={t('workspace.archived')} mark={{ icon: 'archive', tone: 'orange' }} busy={busy} close={close}>
-        {bots?.length === 0 && <p>{t('workspace.archivedBotsEmpty')}</p>}
+        {bots?.length === 0 && groups.length === 0 && <p>{t('workspace.archivedBotsEmpty')}</p>}
         <ul className={styles['list']}>
           {bots?.map((bot) => (
-            <li key={bot.id}>
-              <BotAvatar bot={bot} size={32} label="" />
-              <span title={bot.name}>{bot.name}</span>
-              <Button variant="secondary" disabled={busy} onClick={() => void restore(bot.id)}>{t('workspace.restoreBot')}</Button>
-              <IconButton
-                variant="ghost"
-                label={`${t('workspace.deletePermanently')}: ${bot.name}`}
-                title={t('workspace.deletePermanently')}
-                disabled={busy}
-                onClick={() => setDoomed(bot)}
-              >
-                <Icon name="trash" size={16} />
-              </IconButton>
-            </li>
+            <ArchivedRow
+              key={bot.id}
+              name={bot.name}
+              avatar={<BotAvatar bot={bot} size={32} label="" />}
+              busy={busy}
+              onRestore={() => void restore(bot.id)}
+              onDelete={() => setDoomed({ botId: bot.id, name: bot.name })}
+            />
+          ))}
+          {groups.map(({ id, name }) => (
+            <ArchivedRow
+              key={id}
+              name={name}
+              avatar={<IconTile icon="users" tone="teal" />}
+              busy={busy}
+              onRestore={() => void restoreGroup(id)}
+              onDelete={() => setDoomed({ groupId: id, name })}
+            />
           ))}
         </ul>
         {!bots && !failed && <p role="status">{t('common.loading')}</p>}
@@ -93,11 +108,36 @@ function ArchiveList({ close }: { close: () => void }) {
       {doomed && (
         <ArchiveDialog
           forGood
-          bot={doomed}
+          target={doomed}
           close={() => setDoomed(undefined)}
-          onDone={() => setBots((known) => known?.filter(({ id }) => id !== doomed.id))}
+          onDone={() => {
+            if ('groupId' in doomed) setGroups((known) => known.filter(({ id }) => id !== doomed.groupId))
+            else setBots((known) => known?.filter(({ id }) => id !== doomed.botId))
+          }}
         />
       )}
     </>
+  )
+}
+
+interface ArchivedRowProps {
+  name: string
+  avatar: ReactNode
+  busy: boolean
+  onRestore: () => void
+  onDelete: () => void
+}
+
+function ArchivedRow({ name, avatar, busy, onRestore, onDelete }: ArchivedRowProps) {
+  const t = useT()
+  return (
+    <li>
+      {avatar}
+      <span title={name}>{name}</span>
+      <Button variant="secondary" disabled={busy} onClick={onRestore}>{t('workspace.restoreBot')}</Button>
+      <IconButton variant="ghost" label={`${t('workspace.deletePermanently')}: ${name}`} title={t('workspace.deletePermanently')} disabled={busy} onClick={onDelete}>
+        <Icon name="trash" size={16} />
+      </IconButton>
+    </li>
   )
 }

@@ -6,7 +6,7 @@ import type { SidebarEntry, SidebarKey } from '#contract/sidebar/sidebar.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
 import { useNavigation } from '../base/navigation.ts'
-import { useRpc } from '../base/rpc.ts'
+import { requirePeer, useRpc } from '../base/rpc.ts'
 import { useWorkspace } from '../base/workspace.ts'
 import { conversationWork, type WorkState } from '../base/workState.ts'
 import { snapshotEntry } from '../common/snapshotEntry.ts'
@@ -58,6 +58,7 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
 
   const shown = snapshotEntry(entry, bots, groups, summary, t)
   const bot = bots.get(key.slice('dm:'.length))
+  const group = groups.get(key.slice('group:'.length))
   const update = (change: Partial<SidebarEntry>): void =>
     void run(async () => peer?.call('sidebar.update', { conversationKey: key, ...change }))
   const choose = (action: ConversationAction): void => {
@@ -75,11 +76,13 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
     }
   }
   const stop = (): void => setDoing(undefined)
+  const rename = async (name: string): Promise<unknown> =>
+    bot ? requirePeer(peer).call('bots.update', { botId: bot.id, name }) : group && requirePeer(peer).call('groups.update', { groupId: group.id, name })
 
   return (
     <>
-      {doing === 'rename' && bot ? (
-        <RenameField bot={bot} close={stop} />
+      {doing === 'rename' && (bot ?? group) ? (
+        <RenameField name={shown.name} save={rename} close={stop} />
       ) : (
         <ConversationRow
           entry={shown}
@@ -105,13 +108,15 @@ export const Conversation = memo(function Conversation({ entry, bots, groups, se
           {...menu}
           entry={entry}
           bot={bot}
+          group={group}
           hasTopic={summary?.conversationId !== undefined}
           close={() => setMenu(undefined)}
           choose={choose}
         />
       )}
       {doing === 'move' && <MoveDialog entry={entry} close={stop} />}
-      {doing === 'archive' && bot && <ArchiveDialog bot={bot} close={stop} />}
+      {doing === 'archive' && bot && <ArchiveDialog target={{ botId: bot.id, name: bot.name }} close={stop} />}
+      {doing === 'archive' && group && <ArchiveDialog target={{ groupId: group.id, name: group.name }} close={stop} />}
     </>
   )
 })

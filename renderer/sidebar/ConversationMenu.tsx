@@ -1,4 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
+import type { Group } from '#contract/groups/group.ts'
 import type { SidebarEntry } from '#contract/sidebar/sidebar.ts'
 
 import { ContextMenu, MenuItem } from '../kit/menu/ContextMenu.tsx'
@@ -10,13 +11,14 @@ export type ConversationAction = 'pin' | 'move' | 'read' | 'profile' | 'rename' 
 export interface ConversationMenuProps extends MenuPlace {
   entry: SidebarEntry
   bot: Bot | undefined
+  group: Group | undefined
   /** It has a topic, whose ID can be copied. */
   hasTopic: boolean
   close: () => void
   choose: (action: ConversationAction) => void
 }
 
-export function ConversationMenu({ entry, bot, hasTopic, close, choose, ...place }: ConversationMenuProps) {
+export function ConversationMenu({ entry, bot, group, hasTopic, close, choose, ...place }: ConversationMenuProps) {
   const t = useT()
   const act = (action: ConversationAction) => () => {
     close()
@@ -29,14 +31,14 @@ export function ConversationMenu({ entry, bot, hasTopic, close, choose, ...place
       <MenuItem icon="dot" onClick={act('read')}>{t(entry.unread ? 'workspace.read' : 'workspace.unread')}</MenuItem>
       <hr />
       {bot && <MenuItem icon="bot" onClick={act('profile')}>{t('panel.open')}</MenuItem>}
-      {bot && <MenuItem icon="edit" onClick={act('rename')}>{t('workspace.rename')}</MenuItem>}
+      {(bot ?? group) && <MenuItem icon="edit" onClick={act('rename')}>{t('workspace.rename')}</MenuItem>}
       <MenuItem icon="copy" disabled={!hasTopic} onClick={act('copy')}>{t('workspace.copyId')}</MenuItem>
       {/* The main Bot always stays at hand. */}
       {!bot?.isMain && (
         <>
           <hr />
           <MenuItem icon="hide" onClick={act('hide')}>{t('workspace.hide')}</MenuItem>
-          {bot && <MenuItem icon="archive" danger onClick={act('archive')}>{t('workspace.archiveBot')}</MenuItem>}
+          {(bot ?? group) && <MenuItem icon="archive" danger onClick={act('archive')}>{t(bot ? 'workspace.archiveBot' : 'group.archive')}</MenuItem>}
         </>
       )}
     </ContextMenu>

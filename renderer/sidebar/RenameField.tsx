@@ -1,9 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 
-import type { Bot } from '#contract/bots/bot.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
-import { requirePeer, useRpc } from '../base/rpc.ts'
 import { actionError } from '../common/actionError.ts'
 import { useAction } from '../common/useAction.ts'
 import { TextField } from '../kit/TextField.tsx'
@@ -11,10 +9,16 @@ import { useT } from '../kit/texts.ts'
 import styles from './RenameField.module.css'
 import { useFocusBack } from './useFocusBack.ts'
 
-/** Stands in a Bot's place in the list while it gets another name. Leaving it saves, Escape doesn't. */
-export function RenameField({ bot: { id: botId, name }, close }: { bot: Bot; close: () => void }) {
+export interface RenameFieldProps {
+  name: string
+  /** Gives something once the name was changed. */
+  save: (name: string) => Promise<unknown>
+  close: () => void
+}
+
+/** Stands in the place of a Bot or a group in the list while it gets another name. Leaving it saves, Escape doesn't. */
+export function RenameField({ name, save: rename, close }: RenameFieldProps) {
   const t = useT()
-  const { peer } = useRpc()
   const { busy, error, run } = useAction()
   const [value, setValue] = useState(name)
   const cancelled = useRef(false)
@@ -25,7 +29,7 @@ export function RenameField({ bot: { id: botId, name }, close }: { bot: Bot; clo
   const save = async (): Promise<void> => {
     const next = value.trim()
     if (cancelled.current || !next || next === name) return close()
-    const renamed = await run(async () => requirePeer(peer).call('bots.update', { botId, name: next }), (failure) =>
+    const renamed = await run(() => rename(next), (failure) =>
       failure instanceof RpcError && failure.code === RpcErrorCodes.botNameTaken ? 'workspace.nameTaken' : actionError(failure))
     if (renamed) close()
   }

@@ -17,6 +17,7 @@ import { useTopicArchive } from '../../common/useTopicArchive.ts'
 import { BotAvatar } from '../../kit/Avatar.tsx'
 import { GroupAvatar } from '../../kit/GroupAvatar.tsx'
 import { useT } from '../../kit/texts.ts'
+import type { GroupPanelHandle } from '../panel/useGroupPanel.ts'
 import type { GroupController } from '../session/groupSession.ts'
 import { GroupTopicMenu } from './GroupTopicMenu.tsx'
 
@@ -25,6 +26,7 @@ export interface GroupHeaderProps {
   members: readonly Bot[]
   chat: Chat<GroupController>
   work: WorkState | undefined
+  panel: GroupPanelHandle
   catalog: Catalog
   /** An earlier topic that is only looked at. */
   isHistory: boolean
@@ -36,7 +38,7 @@ export interface GroupHeaderProps {
 }
 
 /** What a group's conversation has in its header. */
-export function GroupHeader({ group, members, chat: { source }, work, catalog, isHistory, readOnly, folders, children }: GroupHeaderProps) {
+export function GroupHeader({ group, members, chat: { source }, work, panel, catalog, isHistory, readOnly, folders, children }: GroupHeaderProps) {
   const t = useT()
   const { peer } = useRpc()
   const { navigate } = useNavigation()
@@ -51,9 +53,9 @@ export function GroupHeader({ group, members, chat: { source }, work, catalog, i
       avatar={<GroupAvatar size={36}>{members.map((bot) => <BotAvatar key={bot.id} bot={bot} label="" />)}</GroupAvatar>}
       profileLabel={t('group.panel')}
       panelId="group-panel"
-      panelOpen={false}
+      panelOpen={panel.isOpen}
       isDisabled={false}
-      onProfile={() => {}}
+      onProfile={panel.toggle}
       details={[
         { key: 'topic', content: <GroupTopicMenu group={group} conversationId={conversationId} isHistory={isHistory} isEmpty={isEmpty} /> },
         ...(isHistory ? [] : [{ key: 'folders', content: folders }]),

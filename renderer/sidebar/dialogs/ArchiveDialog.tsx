@@ -1,4 +1,3 @@
-import type { Bot } from '#contract/bots/bot.ts'
 import { RpcError } from '#contract/rpc/errors.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
@@ -12,7 +11,8 @@ import { useT } from '../../kit/texts.ts'
 import styles from './dialogs.module.css'
 
 export interface ArchiveDialogProps {
-  bot: Bot
+  /** A Bot, or a group. */
+  target: { botId: string; name: string } | { groupId: string; name: string }
   /** It is in the archive already, and goes for good. */
   forGood?: boolean
   close: () => void
@@ -21,24 +21,30 @@ export interface ArchiveDialogProps {
 
 const LIMIT_MS = 30_000
 
-/** Asks before a Bot leaves the sidebar, or the archive. */
-export function ArchiveDialog({ bot: { id: botId, name }, forGood = false, close, onDone }: ArchiveDialogProps) {
+/** Asks before a Bot or a group leaves the sidebar, or the archive. */
+export function ArchiveDialog({ target, forGood = false, close, onDone }: ArchiveDialogProps) {
   const t = useT()
   const { peer } = useRpc()
   const { view, navigate } = useNavigation()
   const { busy, error, run } = useAction()
-  const title = t(forGood ? 'workspace.deletePermanently' : 'workspace.archiveBot')
+  const isGroup = 'groupId' in target
+  const title = t(forGood ? (isGroup ? 'workspace.dissolveArchived' : 'workspace.deletePermanently') : isGroup ? 'group.archive' : 'workspace.archiveBot')
   const confirm = async (): Promise<void> => {
-    const done = await run((signal) => {
+    const done = await run(async (signal) => {
       const brain = requirePeer(peer)
       const options = { signal, timeoutMs: LIMIT_MS }
+      if ('groupId' in target) {
+        const { groupId } = target
+        return forGood ? brain.call('groups.delete', { groupId, confirmed: true }, options) : brain.call('groups.archive', { groupId }, options)
+      }
+      const { botId } = target
       return forGood ? brain.call('bots.delete', { botId, confirmed: true }, options) : brain.call('bots.archive', { botId }, options)
     }, problemOf)
     if (!done) return
     close()
     onDone?.()
     // Nobody stays in a conversation that is gone.
-    if (view.name === 'chat' && view.botId === botId) navigate({ name: 'chat' })
+    if (view.name === 'chat' && ('groupId' in target ? view.groupId === target.groupId : view.botId === target.botId)) navigate({ name: 'chat' })
   }
   return (
     <Overlay
@@ -50,8 +56,8 @@ export function ArchiveDialog({ bot: { id: botId, name }, forGood = false, close
       problem={error && t(error)}
       action={<Button danger={forGood} loading={busy} disabled={!peer} onClick={() => void confirm()}>{title}</Button>}
     >
-      <p className={styles['name']}>{name}</p>
-      <p>{t(forGood ? 'workspace.confirmPermanent' : 'workspace.confirmBot')}</p>
+      <p className={styles['name']}>{target.name}</p>
+      <p>{t(forGood ? (isGroup ? 'group.confirmPermanent' : 'workspace.confirmPermanent') : isGroup ? 'group.archiveHint' : 'workspace.confirmBot')}</p>
     </Overlay>
   )
 }
