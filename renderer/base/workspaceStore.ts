@@ -72,7 +72,12 @@ class Binding {
         this.#change(`group:${groupId}`)
       }),
       peer.on('inbox.changed', () => void this.#readInbox()),
-      peer.on('sidebar.changed', ({ conversationKey }) => this.#change(conversationKey)),
+      peer.on('sidebar.changed', ({ conversationKey }) => {
+        // A group's topic is named after its first message.
+        const { groups } = this.#store.getSnapshot()
+        if (groups.some(({ id, topicTitle }) => !topicTitle && conversationKey === `group:${id}`)) this.#groupsChanged = true
+        this.#change(conversationKey)
+      }),
       peer.on('chat.message', (message) => this.#change(sidebarKeyOf(message))),
     ]
   }

@@ -108,7 +108,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
     [coordinatorBotId, name, conversationId, groupId, members, live, openSettings],
   )
   const state = useMemo(() => ({ busy: work !== undefined, readOnly }), [work, readOnly])
-  const isWaiting = work === 'waiting'
+  const asking = useWorkspace(({ runs, requests }) => [...requests.values()].find(({ runId }) => runs.get(runId)?.groupId === groupId)?.botId)
   const place = { conversationKey: `group:${groupId}` as const }
   /** What is said about changes goes to whoever coordinates the work on them. */
   const sendToCoordinator = async (text: string): Promise<boolean> =>
@@ -176,7 +176,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                       draftKey={draftKey}
                       catalog={catalog}
                       live={live}
-                      isWaiting={isWaiting}
+                      waitingFor={asking && nameOf(asking)}
                       status={!isNew && <GroupStatus group={group} members={members} conversationId={conversationId} live={live} />}
                       controls={isNew && <NewTopicFolders {...draft} />}
                     />

@@ -35,8 +35,8 @@ export interface GroupComposerProps {
   draftKey: string
   catalog: Catalog
   live: MembersActivity | undefined
-  /** A member waits for an answer: what is sent meanwhile comes after it. */
-  isWaiting: boolean
+  /** The member that waits for an answer: what is sent meanwhile comes after it. */
+  waitingFor: string | undefined
   /** Stands above the field. */
   status?: ReactNode
   /** Stands left below it. */
@@ -45,7 +45,7 @@ export interface GroupComposerProps {
 
 /** Where a message to the group, or to some of its members, is written. */
 export function GroupComposer(props: GroupComposerProps) {
-  const { group, members, chat: { source, controller }, notices, draftKey, catalog, live, isWaiting, status, controls } = props
+  const { group, members, chat: { source, controller }, notices, draftKey, catalog, live, waitingFor, status, controls } = props
   const t = useT()
   const { openSettings } = useNavigation()
   const drafts = useComposerDrafts()
@@ -59,7 +59,7 @@ export function GroupComposer(props: GroupComposerProps) {
   const nextReply = useSuggestedReply(source, notices, undefined)
   const [draft] = useComposerDraft(draftKey)
   const { id: groupId, coordinatorBotId } = group
-  const place = { groupId, conversationId, coordinatorBotId, members, isWaiting }
+  const place = { groupId, conversationId, coordinatorBotId, members, isWaiting: waitingFor !== undefined }
   const working = useWorkspace(({ runs }) => recipientsOf(draft, { ...place, runs, mode: 'steer' })?.run?.runId)
   useSettledDraft(draftKey, source)
 
@@ -129,7 +129,7 @@ export function GroupComposer(props: GroupComposerProps) {
         mentions={mentions}
         nextReply={nextReply}
         onSend={(addition) => void send(addition)}
-        hint={isWaiting ? t('chat.additionWaiting', { name: group.name }) : undefined}
+        hint={waitingFor === undefined ? undefined : t('chat.additionWaiting', { name: waitingFor })}
         openModels={() => openSettings('models')}
         controls={controls}
       />
