@@ -135,7 +135,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
               onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
               pane={
                 panel.member ? <BotPanel key={panel.member.id} bot={panel.member} />
-                : panel.isOpen ? <GroupPanel group={group} members={members} close={panel.close} />
+                : panel.isOpen ? <GroupPanel group={group} members={members} conversationId={conversationId} close={panel.close} />
                 : pane.open && <SidePane pane={pane} slots={slots} />
               }
             >

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Group, GroupPatch } from '#contract/groups/group.ts'
@@ -6,6 +6,7 @@ import type { Group, GroupPatch } from '#contract/groups/group.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { useWorkspaceSource } from '../../base/workspace.ts'
 import { callErrorText } from '../../common/failureText.ts'
+import { topicsOfGroup } from '../../common/topicOwner.ts'
 import { BotAvatar } from '../../kit/Avatar.tsx'
 import { IconButton } from '../../kit/Button.tsx'
 import { GroupAvatar } from '../../kit/GroupAvatar.tsx'
@@ -15,23 +16,28 @@ import { InlineField } from '../../profile/InlineField.tsx'
 import frame from '../../sidePane/PanelFrame.module.css'
 import { PanelFrame } from '../../sidePane/PanelFrame.tsx'
 import { ArchiveDialog } from '../../sidebar/dialogs/ArchiveDialog.tsx'
+import { Topics } from '../../sidebar/topics/Topics.tsx'
 import { GroupMembers } from './GroupMembers.tsx'
 
 export interface GroupPanelProps {
   group: Group
   members: readonly Bot[]
+  /** The topic on the screen; none while a new one begins. */
+  conversationId: string | undefined
   close: () => void
 }
 
-const tabs = ['details'] as const
+const tabs = ['details', 'topics'] as const
 
 /** What a group is and who is in it, to be changed beside its conversation. */
-export function GroupPanel({ group, members, close }: GroupPanelProps) {
+export function GroupPanel({ group, members, conversationId, close }: GroupPanelProps) {
   const t = useT()
   const { peer } = useRpc()
   const [isArchiving, setArchiving] = useState(false)
+  const [tab, setTab] = useState<(typeof tabs)[number]>('details')
   const { refresh } = useWorkspaceSource()
   const { id: groupId, name, announcement, coordinatorBotId } = group
+  const topics = useMemo(() => topicsOfGroup(groupId), [groupId])
   const save = async (patch: GroupPatch): Promise<string | undefined> => {
     try {
       await requirePeer(peer).call('groups.update', { groupId, ...patch })
@@ -50,8 +56,8 @@ export function GroupPanel({ group, members, close }: GroupPanelProps) {
       tone="teal"
       close={close}
       tabs={tabs.map((value) => ({ value, label: t(`panel.${value}`) }))}
-      tab="details"
-      changeTab={() => {}}
+      tab={tab}
+      changeTab={setTab}
       menu={
         <IconButton variant="ghost" label={t('group.archive')} title={t('group.archive')} onClick={() => setArchiving(true)}><Icon name="archive" size={16} /></IconButton>
       }
@@ -63,16 +69,21 @@ export function GroupPanel({ group, members, close }: GroupPanelProps) {
         </>
       }
     >
-      <GroupMembers key={groupId} group={group} members={members} />
-      <InlineField
-        framed
-        multiline
-        label={t('group.announcement')}
-        placeholder={t('group.addAnnouncement')}
-        value={announcement}
-        maxLength={8000}
-        save={(next) => save({ announcement: next })}
-      />
+      {tab === 'details' && (
+        <>
+          <GroupMembers group={group} members={members} />
+          <InlineField
+            framed
+            multiline
+            label={t('group.announcement')}
+            placeholder={t('group.addAnnouncement')}
+            value={announcement}
+            maxLength={8000}
+            save={(next) => save({ announcement: next })}
+          />
+        </>
+      )}
+      {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}
       {isArchiving && <ArchiveDialog target={{ groupId, name }} close={() => setArchiving(false)} />}
     </PanelFrame>
   )
