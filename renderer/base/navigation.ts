@@ -87,6 +87,8 @@ export interface NavigationOperations {
   navigate: (view: View) => void
   /** Takes back a request to show a message, unless a newer one has come. */
   consumeChatFocus: (focus: ChatView['focus']) => void
+  /** Shows a request of the group that is open, unless the person has gone elsewhere. */
+  focusApproval: (groupId: string, id: string) => void
   /** Opens the panel beside the Bot's conversation, or with `keepChat` beside whatever is shown. */
   openBotPanel: (botId: string, tab?: BotPanelTab, keepChat?: boolean, skillId?: string) => void
   openImportedTopic: (botId: string, topicId: string, importId?: string) => void

@@ -20,6 +20,8 @@ export function createNavigationOperations(change: (next: (state: State) => Stat
     navigate: (view) => change((state) => goTo(state, view)),
     consumeChatFocus: (focus) =>
       change((state) => (state.view.name === 'chat' && state.view.focus === focus ? { ...state, view: returnTarget(state.view) } : state)),
+    focusApproval: (groupId, id) =>
+      change((state) => (state.view.name === 'chat' && state.view.groupId === groupId ? { ...state, view: { ...state.view, approvalFocus: { id } } } : state)),
     openBotPanel,
     openImportedTopic(botId, topicId, importId) {
       const importedBatch = importId === undefined ? undefined : { id: importId, key: crypto.randomUUID() }

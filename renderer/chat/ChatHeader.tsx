@@ -19,7 +19,6 @@ export interface ChatHeaderProps {
   panelId?: string
   /** In place of the Bot's. */
   avatar?: ReactNode
-  profileLabel?: string
   isDisabled?: boolean
   /** What the conversation is about, where its files lie and the like, each where there is something to say. */
   details: readonly { key: string; content: ReactNode }[]
@@ -31,7 +30,7 @@ export interface ChatHeaderProps {
 
 /** Stands over any conversation. */
 export function ChatHeader(props: ChatHeaderProps) {
-  const { name, bot, state, onProfile, panelOpen, panelId = 'bot-panel', avatar, profileLabel, isDisabled = !bot } = props
+  const { name, bot, state, onProfile, panelOpen, panelId = 'bot-panel', avatar, isDisabled = !bot } = props
   const t = useT()
   const profile = useRef<HTMLButtonElement>(null)
   return (
@@ -54,7 +53,7 @@ export function ChatHeader(props: ChatHeaderProps) {
           <button
             ref={profile}
             type="button"
-            aria-label={profileLabel ?? t('workspace.profile', { name })}
+            aria-label={t('workspace.profile', { name })}
             aria-expanded={panelOpen}
             aria-controls={panelOpen ? panelId : undefined}
             disabled={isDisabled}

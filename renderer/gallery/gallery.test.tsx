@@ -43,6 +43,8 @@ test.for(
       { name: 'TodosListed', opener: 'Delete' },
       { name: 'TodosCalendar', opener: 'More actions' },
       { name: 'NewBot', opener: 'New Bot' },
+      { name: 'NewGroup', opener: 'New group' },
+      { name: 'Group', opener: 'About New website' },
       { name: 'AppPanels', opener: 'about' },
       { name: 'AppPanels', opener: 'feedback' },
       { name: 'AppPanels', opener: 'updates' },

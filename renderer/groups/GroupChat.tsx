@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Group } from '#contract/groups/group.ts'
@@ -34,6 +34,7 @@ import { SidePane } from '../sidePane/SidePane.tsx'
 import type { SidePaneTab } from '../sidePane/useSidePane.ts'
 import { useMembersActivity } from './activity/membersActivity.ts'
 import { GroupComposer } from './composer/GroupComposer.tsx'
+import { GroupFooter } from './conversation/GroupFooter.tsx'
 import { GroupConversation } from './conversation/GroupConversation.tsx'
 import { useDraftFolders } from './folders/useDraftFolders.ts'
 import { useGroupFolders } from './folders/useGroupFolders.ts'
@@ -91,6 +92,10 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   }
   const [folderRequest, requestFolders] = useState(0)
   const nameOf = (id: string): string => members.find((member) => member.id === id)?.name ?? t('group.member')
+  const fill = useCallback((text: string): void => {
+    drafts.fill(draftKey, text)
+    screen.current?.querySelector('textarea')?.focus()
+  }, [drafts, draftKey])
   const scene = useMemo(
     (): MessageScene => ({
       botId: coordinatorBotId,
@@ -100,6 +105,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
       members: new Map(members.map((member) => [member.id, member])),
       mentionNames: members.map((member) => member.name),
       live,
+      Footer: GroupFooter,
       retry: () => {},
       openModels: () => openSettings('models'),
       openCredentials: () => openSettings('models'),
@@ -163,7 +169,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                 </GroupHeader>
                 <MessageActionsProvider draftKey={draftKey}>
                   <ChangesLinkContext value={changes.open}>
-                    <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} onSuggest={suggest} />
+                    <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} onSuggest={suggest} onFill={fill} />
                   </ChangesLinkContext>
                   {readOnly ? (
                     <p role="status" className={styles['notice']}>{t(isHistory ? 'group.topicLinkedHistory' : 'group.topicReadonly')}</p>
@@ -176,6 +182,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                       draftKey={draftKey}
                       catalog={catalog}
                       live={live}
+                      isAtWork={work !== undefined}
                       waitingFor={asking && nameOf(asking)}
                       status={!isNew && <GroupStatus group={group} members={members} conversationId={conversationId} live={live} />}
                       controls={isNew && <NewTopicFolders {...draft} />}

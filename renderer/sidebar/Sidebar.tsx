@@ -6,6 +6,7 @@ import { hostPlatform } from '../base/hostPlatform.ts'
 import { type ChatView, useNavigation } from '../base/navigation.ts'
 import { useRpc } from '../base/rpc.ts'
 import { useWorkspace, useWorkspaceSource } from '../base/workspace.ts'
+import { conversationWork } from '../base/workState.ts'
 import { Button } from '../kit/Button.tsx'
 import { useT } from '../kit/texts.ts'
 import { Archive } from './Archive.tsx'
@@ -125,14 +126,22 @@ export function Sidebar({ current, places, foot }: SidebarProps) {
 /** Shows a conversation at once; that it is the open one and read by now, the brain is told meanwhile. */
 function useOpen(current: string | undefined): (key: SidebarKey) => void {
   const { peer } = useRpc()
-  const { navigate } = useNavigation()
+  const { navigate, focusApproval } = useNavigation()
+  const workspace = useWorkspaceSource()
   const latest = useRef((_key: SidebarKey): void => {})
+  /** In a group, what waits for the person may stand far up. */
+  const showRequest = async (groupId: string): Promise<void> => {
+    const found = await peer?.call('approvals.groupFocus', { groupId }).catch(() => null)
+    const isCurrent = workspace.getSnapshot().groups.some(({ id, conversationId }) => id === groupId && conversationId === found?.topicId)
+    if (found && isCurrent) focusApproval(groupId, found.approvalId)
+  }
   useEffect(() => {
     latest.current = (conversationKey) => {
       if (conversationKey === current) return
       const [kind, id] = conversationKey.split(':')
       navigate(kind === 'group' ? { name: 'chat', groupId: id } : { name: 'chat', botId: id })
       peer?.call('sidebar.open', { conversationKey }).catch(() => {})
+      if (kind === 'group' && id && conversationWork(workspace.getSnapshot(), conversationKey) === 'waiting') void showRequest(id)
     }
   })
   // Always the same function, so that the other rows need not be drawn again.

@@ -37,6 +37,8 @@ export interface GroupComposerProps {
   live: MembersActivity | undefined
   /** The member that waits for an answer: what is sent meanwhile comes after it. */
   waitingFor: string | undefined
+  /** Something goes on in the group, which is waited for first. */
+  isAtWork: boolean
   /** Stands above the field. */
   status?: ReactNode
   /** Stands left below it. */
@@ -45,7 +47,7 @@ export interface GroupComposerProps {
 
 /** Where a message to the group, or to some of its members, is written. */
 export function GroupComposer(props: GroupComposerProps) {
-  const { group, members, chat: { source, controller }, notices, draftKey, catalog, live, waitingFor, status, controls } = props
+  const { group, members, chat: { source, controller }, notices, draftKey, catalog, live, waitingFor, isAtWork, status, controls } = props
   const t = useT()
   const { openSettings } = useNavigation()
   const drafts = useComposerDrafts()
@@ -127,7 +129,7 @@ export function GroupComposer(props: GroupComposerProps) {
         mode={mode}
         commands={commands}
         mentions={mentions}
-        nextReply={nextReply}
+        nextReply={isAtWork ? undefined : nextReply}
         onSend={(addition) => void send(addition)}
         hint={waitingFor === undefined ? undefined : t('chat.additionWaiting', { name: waitingFor })}
         openModels={() => openSettings('models')}

@@ -1,4 +1,4 @@
-import { useCallback, useRef } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Group } from '#contract/groups/group.ts'
@@ -16,9 +16,14 @@ import { StillAvatars } from '../../kit/blinking.ts'
 import { useT } from '../../kit/texts.ts'
 import { NoticesContext } from '../../messages/notices/stepNotices.ts'
 import { usePlacedNotices } from '../../messages/notices/useNotices.ts'
+import { useMessageState } from '../../messages/scene.ts'
 import type { MembersActivity, MembersActivityState } from '../activity/membersActivity.ts'
-import { GroupGreeting } from './GroupGreeting.tsx'
 import type { GroupController } from '../session/groupSession.ts'
+import { GroupWorkContext } from './GroupFooter.tsx'
+import { GroupGreeting } from './GroupGreeting.tsx'
+import { createShownMessages, shownActivity } from './shownMessages.ts'
+import { useApprovalFocus } from './useApprovalFocus.ts'
+import { useAssignments } from './useAssignments.ts'
 import { useGroupRequests } from './useGroupRequests.ts'
 
 export interface GroupConversationProps {
@@ -29,24 +34,33 @@ export interface GroupConversationProps {
   live: MembersActivity | undefined
   /** Begins a message with a text. */
   onSuggest: (text: string) => void
+  /** Adds a text to what is written; always the same function. */
+  onFill: (text: string) => void
 }
 
 const nobody: MembersActivityState = { members: [], error: false }
 const noMembers = { getSnapshot: () => nobody, subscribe: () => () => {} }
 
 /** What the person and the members of a group said so far, and what they ask for. */
-export function GroupConversation({ group, members, chat: { source, controller }, notices, live, onSuggest }: GroupConversationProps) {
+export function GroupConversation({ group, members, chat: { source, controller }, notices, live, onSuggest, onFill }: GroupConversationProps) {
   const t = useT()
-  const { messages, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
+  const { messages: stored, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
+  const { readOnly } = useMessageState()
+  const assignments = useAssignments(group.id, conversationId, useStore(source, (state) => state.messages.map(({ id }) => id)))
+  const [shownOf] = useState(createShownMessages)
+  const messages = useMemo(() => shownOf(stored, assignments, readOnly), [shownOf, stored, assignments, readOnly])
+  const work = useMemo(() => ({ ...assignments, fill: onFill }), [assignments, onFill])
   const scroller = useRef<HTMLDivElement>(null)
   const readMore = useCallback(() => void controller?.loadMore(), [controller])
   const { highlight, notice } = useMessageFocus(controller, scroller)
-  const activity = useStore(live ?? noMembers, (state) => state.members)
+  const now = useStore(live ?? noMembers, (state) => state.members)
+  const activity = useMemo(() => shownActivity(now, assignments), [now, assignments])
   const queued = useWorkspace(({ runs }) => [...runs].flatMap(([id, { groupId, state }]) => (groupId === group.id && state === 'queued' ? [id] : [])))
   const isQueued = useCallback((runId: string) => queued.includes(runId), [queued])
   const complete = historyReady && !hasMore
   const placed = usePlacedNotices(notices, messages, complete)
   const requests = useGroupRequests(group.id, conversationId, messages[0]?.createdAt, activity)
+  useApprovalFocus(scroller, requests)
   const failed = historyError && !historyReady
   useDisplayConversation({
     groupId: group.id,
@@ -66,18 +80,20 @@ export function GroupConversation({ group, members, chat: { source, controller }
     <StillAvatars value>
       {notice && <p role="status" className={styles['notice']}>{t(`chat.focus.${notice}`)}</p>}
       <NoticesContext value={placed.all}>
-        <Timeline
-          name={group.name}
-          scroller={scroller}
-          messages={messages}
-          beginning={complete ? 'complete' : loadingMore ? 'reading' : historyError ? 'failed' : 'more'}
-          onMore={readMore}
-          isQueued={isQueued}
-          notices={placed}
-          activity={activity}
-          requests={requests}
-          highlight={highlight}
-        />
+        <GroupWorkContext value={work}>
+          <Timeline
+            name={group.name}
+            scroller={scroller}
+            messages={messages}
+            beginning={complete ? 'complete' : loadingMore ? 'reading' : historyError ? 'failed' : 'more'}
+            onMore={readMore}
+            isQueued={isQueued}
+            notices={placed}
+            activity={activity}
+            requests={requests}
+            highlight={highlight}
+          />
+        </GroupWorkContext>
       </NoticesContext>
     </StillAvatars>
   )

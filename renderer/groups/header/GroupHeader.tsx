@@ -16,7 +16,6 @@ import type { Catalog } from '../../common/useCatalog.ts'
 import { useTopicArchive } from '../../common/useTopicArchive.ts'
 import { BotAvatar } from '../../kit/Avatar.tsx'
 import { GroupAvatar } from '../../kit/GroupAvatar.tsx'
-import { useT } from '../../kit/texts.ts'
 import type { GroupPanelHandle } from '../panel/useGroupPanel.ts'
 import type { GroupController } from '../session/groupSession.ts'
 import { GroupTopicMenu } from './GroupTopicMenu.tsx'
@@ -39,7 +38,6 @@ export interface GroupHeaderProps {
 
 /** What a group's conversation has in its header. */
 export function GroupHeader({ group, members, chat: { source }, work, panel, catalog, isHistory, readOnly, folders, children }: GroupHeaderProps) {
-  const t = useT()
   const { peer } = useRpc()
   const { navigate } = useNavigation()
   const { busy: isArchiving, error: archiveError, archive } = useTopicArchive(useMemo(() => topicsOfGroup(group.id), [group.id]))
@@ -51,7 +49,6 @@ export function GroupHeader({ group, members, chat: { source }, work, panel, cat
       name={group.name}
       state={work === 'waiting' ? 'waiting' : work ? 'working' : 'idle'}
       avatar={<GroupAvatar size={36}>{members.map((bot) => <BotAvatar key={bot.id} bot={bot} label="" />)}</GroupAvatar>}
-      profileLabel={t('group.panel')}
       panelId="group-panel"
       panelOpen={panel.isOpen}
       isDisabled={false}

@@ -43,7 +43,7 @@ export function GroupMembers({ group, members }: { group: Group; members: readon
           const name = bot?.name ?? t('group.member')
           return (
             <li key={botId}>
-              <button type="button" aria-label={t('group.openMember', { name })} disabled={!bot || Boolean(bot.archivedAt)} onClick={() => openBotPanel(botId, 'details', true)}>
+              <button type="button" disabled={!bot || Boolean(bot.archivedAt)} onClick={() => openBotPanel(botId, 'details', true)}>
                 <BotAvatar bot={bot} unknown size={36} label="" />
                 <span className={styles['text']}>
                   <strong title={name}>{name}</strong>

@@ -52,7 +52,7 @@ export function GroupPanel({ group, members, conversationId, close }: GroupPanel
   return (
     <PanelFrame
       id="group-panel"
-      label={t('group.panel')}
+      label={t('workspace.profile', { name })}
       tone="teal"
       close={close}
       tabs={tabs.map((value) => ({ value, label: t(`panel.${value}`) }))}

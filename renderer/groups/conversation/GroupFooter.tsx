@@ -1,0 +1,57 @@
+import { createContext, use } from 'react'
+
+import type { Message } from '#contract/chat/message.ts'
+import type { TextKey } from '#contract/text/dictionary.ts'
+
+import { StarterCards } from '../../chat/StarterCards.tsx'
+import { Icon } from '../../kit/Icon.tsx'
+import { StatusDot } from '../../kit/StatusDot.tsx'
+import { useT } from '../../kit/texts.ts'
+import { useMessageScene, useMessageState } from '../../messages/scene.ts'
+import styles from './GroupFooter.module.css'
+import { quickStarts } from './quickStarts.ts'
+import type { Assignments, Collaboration } from './useAssignments.ts'
+
+export interface GroupWork extends Assignments {
+  /** Puts a text into the field; missing where nothing can be written. */
+  fill?: ((text: string) => void) | undefined
+}
+
+export const GroupWorkContext = createContext<GroupWork>({ batches: new Map(), collaborations: new Map() })
+
+const states = {
+  queued: { dot: 'queued', text: 'group.taskState.waiting' },
+  running: { dot: 'running', text: 'group.taskState.running' },
+  done: { dot: 'done', text: 'group.taskState.done' },
+  error: { dot: 'failed', text: 'group.taskError' },
+  aborted: { dot: 'stopped', text: 'group.taskState.paused' },
+} as const satisfies Record<Collaboration['status'], { dot: string; text: TextKey }>
+
+/** Below a message of a group: what came of it among the members, and what it suggests. */
+export function GroupFooter({ message }: { message: Message }) {
+  const t = useT()
+  const { members } = useMessageScene()
+  const { readOnly } = useMessageState()
+  const { batches, collaborations, fill } = use(GroupWorkContext)
+  const batch = batches.get(message.id)
+  const helpers = collaborations.get(message.id) ?? []
+  const starts = fill && !readOnly ? quickStarts(message) : []
+  if (!batch && helpers.length === 0 && starts.length === 0) return null
+  return (
+    <div className={styles['footer']}>
+      {batch && (
+        <p className={styles['line']}>
+          <Icon name={batch.done >= batch.count ? 'check' : 'plan'} size={14} />
+          {t('group.assignmentBatch', { count: batch.count, done: batch.done })}
+        </p>
+      )}
+      {helpers.map(({ runId, targetBotId, status }) => (
+        <p key={runId} className={styles['line']}>
+          <StatusDot state={states[status].dot} />
+          {t('group.collaborationThread', { target: members?.get(targetBotId)?.name ?? t('group.member') })} · {t(states[status].text)}
+        </p>
+      ))}
+      {fill && starts.length > 0 && <StarterCards items={starts} onPick={fill} />}
+    </div>
+  )
+}
