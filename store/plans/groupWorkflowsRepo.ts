@@ -16,6 +16,8 @@ const stepSchema = GroupPlanStepProgressSchema.omit({ executionRunId: true }).ex
   /** The latest attempt, and the run that works on it. */
   taskId: IdSchema.nullable(),
   runId: IdSchema.nullable(),
+  /** The working copy in which it works beside others. */
+  worktreeId: IdSchema.optional(),
   /** How often it was sent back since its checks failed, and how often it may be. */
   repairs: countSchema,
   maxFixRounds: countSchema,

@@ -8,6 +8,7 @@ import { workplaceOf } from '../../tools/workplace.ts'
 import { groupPlans as words } from '../../words/groupPlans.ts'
 import { services as groupsOf } from '../groups/index.ts'
 import { tellTask } from '../groups/taskNews.ts'
+import { enterCopy } from './copies.ts'
 import { definitionOf, isSettled, stepOf } from './steps.ts'
 
 const MAX_UNCERTAIN = 20
@@ -47,12 +48,14 @@ function earlierAttempt({ store }: Brain, { taskId }: WorkflowStep): string | un
   return failed.length > 0 ? words.returned(failed) : words.again
 }
 
-function newTask(brain: Brain, workflow: GroupWorkflow, { stepId, ownerBotId, taskId: before }: WorkflowStep): string {
+function newTask(brain: Brain, workflow: GroupWorkflow, step: WorkflowStep): string {
+  const { stepId, ownerBotId, taskId: before } = step
   const { store } = brain
   const { groupId, budgetRootRunId, cycleId, source } = workflow
   const { title, task, deliverables, acceptance } = definitionOf(workflow, stepId)
   const createdByBotId = store.groups.get(groupId)?.coordinatorBotId ?? workflow.coordinatorBotId
   const { id: taskId, threadConversationId: topicId } = store.groupTasks.create({ groupId, title, instructions: taskText(task), assigneeBotId: ownerBotId, createdByBotId })
+  enterCopy(brain, workflow, step, taskId, topicId)
   const folder = workplaceOf(brain, { bot: { id: ownerBotId }, topicId }).primary
   store.groupTasks.bindSource(taskId, source.kind === 'dynamic' ? source.originRunId : budgetRootRunId)
   store.groupTasks.bindCycle(taskId, cycleId)

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { cp } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
@@ -214,4 +215,29 @@ test('what the person says during a plan belongs to it, and a new plan takes ove
   await until(card.id, ({ status }) => status === 'passed')
   expect(await progress(card.id)).toMatchObject({ workflowRunId: next.card.id })
   expect(written).toEqual(['a', 'b', 'b', 'b', 'b'])
+})
+
+test('members that work at the same time in a repository get a copy each, and the next step has what both did', async () => {
+  await using repository = await createDataFolder()
+  const git = (...args: string[]): string =>
+    execFileSync('git', ['-C', repository.path, '-c', 'user.name=P', '-c', 'user.email=p@example.com', ...args], { stdio: ['ignore', 'pipe', 'pipe'] }).toString()
+  git('init', '--initial-branch=main')
+  git('commit', '--allow-empty', '-m', 'first')
+  brain.picks.push(repository.path)
+  await brain.client.call('groups.folders.add', { groupId: group.id })
+
+  const { messageId, card } = await propose([{ id: 'a', owner: 'ada' }, { id: 'b', owner: 'bob' }, { id: 'c', owner: 'ada', dependsOn: ['a', 'b'] }])
+  const [a, b, c] = [new Held(), new Held(), new Held()]
+  said.files = { a: [a], b: [b], c: [c] }
+  await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
+  await Promise.all([a.reached, b.reached])
+  expect((await progress(card.id)).steps.map(({ workspace }) => workspace)).toEqual(['own', 'own', undefined])
+  a.release('A')
+  b.release('B')
+  await c.reached
+  expect((await progress(card.id)).steps.map(({ workspace }) => workspace)).toEqual(['merged', 'merged', undefined])
+  expect(git('ls-files').split('\n')).toEqual(['a.md', 'b.md', ''])
+  c.release('C')
+  await until(card.id, ({ status }) => status === 'passed')
+  expect((await brain.client.call('groups.get', { groupId: group.id })).memberWorkspaces?.map(({ state }) => state)).toEqual(['integrated', 'integrated'])
 })

@@ -24,6 +24,9 @@ export const withStep = (workflow: GroupWorkflow, stepId: string, change: Partia
 
 export const isSettled = ({ status }: WorkflowStep): boolean => status === 'passed' || status === 'skipped'
 
+/** Others can build on it: what was done in a copy is in the group's folder. */
+const isThere = (step: WorkflowStep): boolean => isSettled(step) && step.workspace !== 'merging'
+
 export const isLive = ({ status }: Pick<GroupWorkflow, 'status'>): boolean => status === 'running' || status === 'waiting'
 
 /** A review found faults that nobody has dealt with. */
@@ -34,11 +37,11 @@ export const isObjecting = ({ takesFindings }: Pick<GroupWorkflow, 'takesFinding
 export const startableSteps = (workflow: GroupWorkflow): WorkflowStep[] =>
   workflow.steps.filter(({ stepId, status }) => (status === 'waiting' || status === 'ready') && definitionOf(workflow, stepId).dependsOn.every((id) => {
     const before = stepOf(workflow, id)
-    return isSettled(before) && !isObjecting(workflow, before)
+    return isThere(before) && !isObjecting(workflow, before)
   }))
 
 export const isComplete = (workflow: GroupWorkflow): boolean =>
-  workflow.steps.every((step) => isSettled(step) && !isObjecting(workflow, step))
+  workflow.steps.every((step) => isThere(step) && !isObjecting(workflow, step))
 
 /** Has the authors mend what reviews found, and the reviews look again. Or says what the person has to choose. */
 export function answerFindings(workflow: GroupWorkflow): GroupWorkflow {
@@ -64,8 +67,8 @@ export const authorsOf = (workflow: GroupWorkflow, { stepId }: WorkflowStep): Wo
   definitionOf(workflow, stepId).dependsOn.map((id) => stepOf(workflow, id)).filter(({ status }) => status === 'passed')
 
 /** The step begins anew, as another task. */
-export const withNewAttempt = (workflow: GroupWorkflow, { stepId, attempt }: WorkflowStep, change: Partial<WorkflowStep> = {}): GroupWorkflow =>
-  withStep(workflow, stepId, { status: 'ready', attempt: attempt + 1, repairs: 0, decisionMessageId: null, ...change })
+export const withNewAttempt = (workflow: GroupWorkflow, { stepId, attempt, worktreeId }: WorkflowStep, change: Partial<WorkflowStep> = {}): GroupWorkflow =>
+  withStep(workflow, stepId, { status: 'ready', attempt: attempt + 1, repairs: 0, decisionMessageId: null, workspace: worktreeId === undefined ? undefined : 'own', ...change })
 
 /** Leaves a step out. Where it was only to mend something, its work stays as it was, and the review keeps to its findings. */
 export function skipStep(workflow: GroupWorkflow, stepId: string): GroupWorkflow {

@@ -6,6 +6,7 @@ import type { GroupTask } from '#contract/groups/task.ts'
 import type { DeliveryItem } from '#contract/receipts/delivery.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
+import { sleep } from '#platform/base/wait.ts'
 import { openOffice } from '#platform/office/office.ts'
 import { InvalidArgumentError } from '#store/base/errors.ts'
 import type { GroupWorkflow, WorkflowStep } from '#store/plans/groupWorkflowsRepo.ts'
@@ -18,10 +19,14 @@ import { workplaceOf } from '../../tools/workplace.ts'
 import { announceGroup } from '../groups/announceGroup.ts'
 import { services as groupsOf } from '../groups/index.ts'
 import { beginAttempt, closeTask, failedItems } from './attempts.ts'
+import { mergeCopy, placeBesideOthers } from './copies.ts'
 import { askAboutStep, askAboutWhole, type Block, pendingDecision, recordDecision } from './decisions.ts'
 import { checkDelivery } from './delivery/checkDelivery.ts'
 import { reportEnd } from './reportEnd.ts'
 import { answerFindings, authorsOf, definitionOf, isComplete, isLive, personalChecks, skipStep, startableSteps, withNewAttempt, withStep } from './steps.ts'
+
+/** How long a finished copy waits while somebody works in the folder that it belongs to. */
+const MERGE_RETRY_MS = 500
 
 type Change = (workflow: GroupWorkflow) => GroupWorkflow | Promise<GroupWorkflow>
 
@@ -66,14 +71,15 @@ export class Workflows {
     for (const { id } of store.groupWorkflows.live()) this.#look(id)
   }
 
-  /** Begins with the first steps. In the transaction that stores what it was made of. */
-  start(workflow: GroupWorkflow): GroupWorkflow {
-    return this.#goOn(workflow)
+  /** Begins with the first steps as soon as the transaction has committed that stores what the plan was made of. */
+  start(workflow: GroupWorkflow): void {
+    this.#save(workflow)
+    this.#brain.store.database.afterCommit(() => this.#look(workflow.id))
   }
 
   /** Changes a plan in its turn, and lets begin what can begin then. One that has ended stays as it is. */
   change(id: string, change: Change): Promise<GroupWorkflow | undefined> {
-    return this.#inTurn(id, async (workflow) => (isLive(workflow) ? this.#goOn(await change(workflow)) : workflow))
+    return this.#inTurn(id, async (workflow) => (isLive(workflow) ? this.#goOn(await this.#prepare(await change(workflow))) : workflow))
   }
 
   /** Ends a plan. What its steps have left behind stays. */
@@ -101,7 +107,8 @@ export class Workflows {
         const decided = action === 'skip'
           ? skipStep(workflow, stepId)
           : withNewAttempt(workflow, step, { ...(action === 'reassign' && ownerBotId !== undefined && { ownerBotId }) })
-        return this.#goOn(decided)
+        store.database.afterCommit(() => this.#look(workflow.id))
+        return this.#save(decided)
       })
     })
   }
@@ -214,7 +221,7 @@ export class Workflows {
       const verdict = items.find((item) => item.verdict)?.verdict
       const [author] = step.reviewRounds ? authorsOf(workflow, step) : []
       return withStep(workflow, step.stepId, {
-        status: 'passed', runId: step.runId, findings: undefined, ...(verdict && { verdict }),
+        status: 'passed', runId: step.runId, findings: undefined, ...(step.worktreeId !== undefined && { workspace: 'merging' }), ...(verdict && { verdict }),
         ...(author && verdict?.verdict === 'pass' && { verdictResolution: { kind: 'repaired', stepId: author.stepId } }),
       })
     })
@@ -224,20 +231,50 @@ export class Workflows {
     return askAboutStep(this.#brain, withStep(workflow, step.stepId, { runId: step.runId }), step, block)
   }
 
+  /** Brings together what was done in copies, and gives steps that will work beside others a place of their own. */
+  async #prepare(changed: GroupWorkflow): Promise<GroupWorkflow> {
+    let workflow = changed
+    for (const step of workflow.steps.filter(({ status, workspace }) => status === 'passed' && workspace === 'merging')) {
+      const workspace = await mergeCopy(this.#brain, workflow, step)
+      if (workspace === 'merging') this.#lookAgain(workflow.id)
+      workflow = withStep(workflow, step.stepId, { workspace, ...(workspace === 'merged' && { worktreeId: undefined }) })
+      // The next attempt begins with what the others have done.
+      if (workspace === 'conflict') workflow = this.#block(withStep(workflow, step.stepId, { worktreeId: undefined }), { ...step, workspace }, { reasonCode: 'merge_conflict' })
+    }
+    const next = this.#mayWork(workflow) ? startableSteps(answerFindings(workflow)) : []
+    const isAlone = next.length + workflow.steps.filter(({ status }) => status === 'running').length < 2
+    for (const { stepId, paused, worktreeId } of isAlone ? [] : next) {
+      if (!paused && worktreeId === undefined) workflow = withStep(workflow, stepId, await placeBesideOthers(this.#brain, workflow))
+    }
+    return workflow
+  }
+
+  /** Whoever works in the group's folder now does so for a while. */
+  #lookAgain(id: string): void {
+    sleep(MERGE_RETRY_MS, this.#brain.stopping).then(() => this.#look(id), () => {})
+  }
+
+  #mayWork({ groupId }: GroupWorkflow): boolean {
+    const group = this.#brain.store.groups.get(groupId)
+    return group !== undefined && !group.paused && !group.archivedAt
+  }
+
   /** Begins all that can begin, and ends the plan when nothing is left to do. All of it is stored, or nothing. */
   #goOn(changed: GroupWorkflow): GroupWorkflow {
     if (!isLive(changed)) return changed
     const { store } = this.#brain
     return store.database.transaction(() => {
-      const group = store.groups.get(changed.groupId)
       let workflow = answerFindings(changed)
       // What the group's pause stopped waits for its end.
-      if (group && !group.paused && !group.archivedAt) for (const step of startableSteps(workflow)) workflow = this.#begin(workflow, step)
+      for (const step of this.#mayWork(workflow) ? startableSteps(workflow) : []) {
+        const hasTurn = step.workspace !== 'shared' || !workflow.steps.some(({ status, workspace }) => status === 'running' && workspace === 'shared')
+        if (hasTurn) workflow = this.#begin(workflow, step)
+      }
       if (isComplete(workflow) && workflow.manualReviewMessageId === undefined) {
         if (personalChecks(workflow).length === 0) return this.#pass(workflow)
         workflow = askAboutWhole(this.#brain, workflow)
       } else {
-        const isWorking = workflow.steps.some(({ status, paused }) => status === 'running' || paused)
+        const isWorking = workflow.steps.some(({ status, paused, workspace }) => status === 'running' || workspace === 'merging' || paused)
         workflow = { ...workflow, status: isWorking ? 'running' : 'waiting' }
       }
       return this.#save(workflow)
