@@ -12,6 +12,7 @@ import { BotHooksRepo } from './bots/botHooksRepo.ts'
 import { BotRolesRepo } from './bots/botRolesRepo.ts'
 import { BotSessionsRepo } from './bots/botSessionsRepo.ts'
 import { BotsRepo } from './bots/botsRepo.ts'
+import { ConnectionUsesRepo } from './connectors/connectionUsesRepo.ts'
 import { ConnectorsRepo } from './connectors/connectorsRepo.ts'
 import { ConnectorToolsRepo } from './connectors/connectorToolsRepo.ts'
 import { InstallationsRepo } from './connectors/installationsRepo.ts'
@@ -99,6 +100,7 @@ export class Store {
   readonly installations = new InstallationsRepo(this)
   readonly connectors = new ConnectorsRepo(this)
   readonly connectorTools = new ConnectorToolsRepo(this)
+  readonly connectionUses = new ConnectionUsesRepo(this)
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
   readonly botHooks = new BotHooksRepo(this)

@@ -11,6 +11,7 @@ import { createPeer, type Peer } from '#contract/rpc/peer.ts'
 import type { RpcPort } from '#contract/rpc/port.ts'
 import type { Name, Payload } from '#contract/rpc/tables.ts'
 
+import { ImportHost } from '../host/connectors/importHost.ts'
 import { allowedFile } from '../host/opening/allowedFile.ts'
 import type { Logger } from '../log/logger.ts'
 import { withNamedRedaction } from '../log/namedRedaction.ts'
@@ -49,7 +50,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
   const client = createPeer(portOf(port1), { methods: Methods, events: Events })
   const log: unknown[] = []
   const logger: Logger = { info: () => {}, warn: (entry) => log.push(entry), error: (entry) => log.push(entry) }
-  const desktop = testDesktop(logger)
+  const desktop = testDesktop(dataDir, logger)
   const runtime = await startDesktopBrain({
     dataDir,
     resourcesDir: dataDir,
@@ -91,7 +92,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
 }
 
 /** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */
-function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[]; picks: string[]; browser: TestBrain['browser'] } & Disposable {
+function testDesktop(dataDir: string, logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[]; picks: string[]; browser: TestBrain['browser'] } & Disposable {
   const { port1, port2 } = new MessageChannel()
   const desktop = createPeer(portOf(port1), { methods: HostMethods, events: {} })
   desktop.handle('host.secrets.isAvailable', () => true)
@@ -118,6 +119,18 @@ function testDesktop(logger: Logger): { host: BrainHost; awake: KeepAwakeRequest
   })
   desktop.handle('host.teams.pickFile', () => '/team.veskbot')
   desktop.handle('host.teams.read', () => team)
+  const imports = new ImportHost({ dataDir, closing: new AbortController().signal, pick: async () => picks.shift() ?? null, onStop: () => {} })
+  desktop.handle('host.connectors.pick', ({ kind }) => imports.pick(kind))
+  desktop.handle('host.connectors.adopt', ({ path, temporary }) => imports.adopt(path, temporary))
+  desktop.handle('host.connectors.read', ({ selectionId, installationId }) => imports.read(selectionId, installationId))
+  desktop.handle('host.connectors.materialize', async (order) => {
+    await imports.materialize(order)
+    return null
+  })
+  desktop.handle('host.connectors.release', async ({ selectionId }) => {
+    await imports.release(selectionId)
+    return null
+  })
   const awake: KeepAwakeRequest[] = []
   desktop.handle('host.keepAwake', (request) => {
     awake.push(request)

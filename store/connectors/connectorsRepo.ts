@@ -87,6 +87,12 @@ export class ConnectorsRepo {
     this.#database.run('UPDATE connectors SET revision = revision + 1 WHERE installation_id = ?', installationId)
   }
 
+  /** Leaves of a connection only the name, which records of what Bots did still tell. */
+  detach(id: string): void {
+    this.#database.run('DELETE FROM connector_tools WHERE connector_id = ?', id)
+    this.#database.run('UPDATE connectors SET installation_id = NULL WHERE id = ?', id)
+  }
+
   get #database() {
     return this.#store.database
   }

@@ -14,8 +14,13 @@ import type { Store } from '../store.ts'
 
 const PackageSchema = z.strictObject({
   manifest: ConnectorManifestSchema,
-  /** Of a package: its settings, and the values of those that are no secrets. */
-  fields: z.array(ClaudePluginConfigFieldSchema).default([]),
+  /** Of a package: its servers as they are before the settings are filled in, the settings, and the values of those that are no secrets. */
+  template: z
+    .strictObject({
+      name: z.string(), version: z.string(), versionDeclared: z.boolean(), description: z.string(),
+      servers: z.record(z.string(), z.unknown()), fields: z.array(ClaudePluginConfigFieldSchema),
+    })
+    .optional(),
   config: importConfig.default({}),
   skillCount: z.int().nonnegative().default(0),
   originTool: DiscoverySourceIdSchema.optional(),

@@ -16,7 +16,9 @@ export const methods = defineMethods((brain) => ({
   'plugins.setEnabled': (change) => pluginsOf(brain).setEnabled(change),
   'plugins.previewImport': ({ source }) => pluginsOf(brain).preview(source),
   'plugins.cancelPreview': (named) => {
-    if ('previewId' in named) pluginsOf(brain).cancel(named.previewId)
+    const { previews } = pluginsOf(brain)
+    if ('previewId' in named) previews.cancel(named.previewId)
+    else previews.release(named.selectionId)
     return { ok: true }
   },
   'plugins.import': (order) => pluginsOf(brain).import(order),

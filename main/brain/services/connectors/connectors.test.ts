@@ -85,6 +85,11 @@ describe.runIf((await availability()).available)('a server on this computer', ()
     expect(first.reply.content).not.toContain('sesame')
     expect((await look('gate')).cards).toEqual([])
 
+    const { items: used, nextCursor } = await client.call('connectors.recentUse', { id: connector.id, limit: 2 })
+    expect(used).toMatchObject([{ botId: bot.id, botName: expect.any(String), tool: 'look', kind: 'read', outcome: 'done' }, { tool: 'look' }])
+    const { items: earlier } = await client.call('connectors.recentUse', { id: connector.id, before: nextCursor ?? undefined })
+    expect(earlier).toMatchObject([{ tool: 'write', kind: 'write', outcome: 'done' }])
+
     await remove(connector)
     expect(await client.call('connectors.list', {})).toEqual({ items: [], nextCursor: null })
     expect((await look('door')).reply.content).toContain('can\'t be used now')

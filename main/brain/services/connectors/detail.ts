@@ -28,7 +28,7 @@ export async function detailOf(brain: Brain, { connector, installation, server }
     blockedNetworkSites: settings.blockedSites.map((site) => ({ ...site, sessionDenied: false })),
     networkMode: !isLocal ? 'remote' : settings.outsideSandbox === undefined ? 'sandbox' : 'unisolated',
     canEditNetworkDomains: isLocal && settings.outsideSandbox === undefined,
-    canUpdateFromSource: false,
+    canUpdateFromSource: installation.package.sourcePath !== undefined && installation.package.template !== undefined,
     sharedSecretNames: own.filter((name) => SecretNameSchema.safeParse(name).success),
     bundledNode: isLocal && (await usesOwnNode(server, programPath(brain))),
     startup: { seconds, ...(settings.startupTimeoutSec !== undefined && { override: settings.startupTimeoutSec }), packageRunner: isLocal && usesPackageRunner(server) },

@@ -35,7 +35,7 @@ type Waiting = Omit<McpClientOptions, 'transport'>
 
 /** Starts a connection's server, or reaches it, and learns its tools. Fails with a `StartFault`. */
 export async function openConnection(brain: Brain, options: OpenOptions): Promise<McpClient> {
-  const { connector: { settings, installationId }, server, keys, signal, onToolsChanged, onClosed, onRefused } = options
+  const { connector: { settings, installationId }, installation, server, keys, signal, onToolsChanged, onClosed, onRefused } = options
   const openTimeoutMs = startupSeconds(server, settings.startupTimeoutSec) * 1000
   const client = { signal, openTimeoutMs, onToolsChanged, onClosed }
   if (server.transport === 'http') return openRemote(server, await withKeys(server.headers, keys), client, options.auth)
@@ -45,6 +45,7 @@ export async function openConnection(brain: Brain, options: OpenOptions): Promis
     server, signal, onRefused,
     env: await withKeys(server.env, keys),
     folder: connectionFolder(brain.dataDir, installationId, server.id),
+    writable: chosenFolders(installation.package),
     readable: [join(brain.dataDir, 'plugins', installationId)],
     sites: [...settings.networkDomains, ...server.networkDomains],
     runsOutside: outsideSandbox !== undefined,
@@ -89,6 +90,10 @@ async function openRemote({ url }: Extract<ManifestServer, { transport: 'http' }
     throw new StartFault(isUnauthorized(error) ? 'auth_required' : isTimeout ? 'timeout' : 'connection_failed', undefined, { cause: error })
   }
 }
+
+/** The folders that the person chose for a package's servers to work in. */
+const chosenFolders = ({ template, config }: Installation['package']): string[] =>
+  (template?.fields ?? []).flatMap(({ key, type }) => (type === 'directory' && typeof config[key] === 'string' ? config[key] : []))
 
 /** Puts the keys where the configuration names them. */
 async function withKeys(values: Readonly<Record<string, string>>, keys: ConnectionKeys): Promise<Record<string, string>> {

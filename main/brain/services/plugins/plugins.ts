@@ -1,98 +1,77 @@
-import { createHash, randomUUID } from 'node:crypto'
-import { homedir } from 'node:os'
+import { randomUUID } from 'node:crypto'
 
 import { newConnectionDefaults } from '#contract/connectors/access.ts'
+import { MAX_CONNECTOR_NAME } from '#contract/connectors/connector.ts'
+import { ClaudePluginBundleSchema } from '#contract/plugins/bundle.ts'
+import { type ImportConfig, missingPluginConfigValue, pluginConfigFieldVisible } from '#contract/plugins/configField.ts'
 import type { PluginInstallation, PluginSummary } from '#contract/plugins/installation.ts'
-import { type ConnectorManifest, referencedSecrets, replaceReferences } from '#contract/plugins/manifest.ts'
-import type { ImportPreview, ImportSource, PluginMethods } from '#contract/plugins/methods.ts'
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import type { Params, ResultInput } from '#contract/rpc/tables.ts'
+import type { ConnectorManifest, ManifestServer } from '#contract/plugins/manifest.ts'
+import type { ImportPreview, ImportSource, PluginMethods, PluginSettingsMethods } from '#contract/plugins/methods.ts'
 import { SafeSecretSchema } from '#contract/providers/values.ts'
-import { shellWord } from '#platform/base/shellWord.ts'
-import { analyzeCommand, DANGERS } from '#platform/commandLine/analyze.ts'
-import { stableStringify } from '#platform/mcp/toolCall.ts'
-import type { Installation } from '#store/connectors/installationsRepo.ts'
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import type { Params, Result, ResultInput } from '#contract/rpc/tables.ts'
+import type { InstalledPackage, Installation } from '#store/connectors/installationsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
 import { services as connectorsOf } from '../connectors/index.ts'
-import { usesPackageRunner } from '../connectors/launching.ts'
-import { readServers } from './readServers.ts'
+import { packageServers, settingKey, templateOf } from './packageServers.ts'
+import { type Preview, Previews } from './previews.ts'
 import { importRefusal } from './refusal.ts'
-import { type KeyedManifest, takeKeys } from './takeKeys.ts'
-
-const PREVIEW_MS = 30 * 60_000
-const MOST_PREVIEWS = 16
+import { takeKeys, withPlain } from './takeKeys.ts'
 
 type Import = Params<typeof PluginMethods, 'plugins.import'>
 type Imported = ResultInput<typeof PluginMethods, 'plugins.import'>
+type Settings = Result<typeof PluginSettingsMethods, 'plugins.settings'>
+type SettingsChange = Params<typeof PluginSettingsMethods, 'plugins.updateSettings'>
 
-interface Preview extends KeyedManifest {
-  readonly shown: ImportPreview
-  /** It was imported, as this installation. */
-  installationId?: string
-}
-
-/** What the person imports: first looked at, then installed as it was seen. */
+/** What the person has imported: first looked at, then installed as it was seen. */
 export class Plugins {
+  readonly previews: Previews
   readonly #brain: Brain
-  readonly #previews = new Map<string, Preview>()
 
   constructor(brain: Brain) {
     this.#brain = brain
+    this.previews = new Previews(brain)
   }
 
-  async preview(source: ImportSource): Promise<ImportPreview> {
-    if (source.kind !== 'json') throw importRefusal('connector_import_layout_unsupported')
-    const previewId = randomUUID()
-    const { manifest: read, hasVersion, hasIgnored } = readServers(source.text)
-    const { store } = this.#brain
-    const keyed = takeKeys(read, previewId, { hasSaved: (name) => store.userSecrets.get(name)?.hasValue === true, moveCommandKeyTo: source.moveCommandKeyTo })
-    const { manifest, held, requiredKeys, plainFields, savedKeys } = keyed
-    const commandWarnings = await warningsOf(manifest)
-    const shown: ImportPreview = {
-      previewId, manifest, digest: createHash('sha256').update(stableStringify([manifest, [...held]])).digest('hex'),
-      ...(hasVersion && { declaredVersion: manifest.version }), ...(hasIgnored && { ignoredMcpMetadata: true as const }),
-      ...(requiredKeys.length > 0 && { requiredKeys }), ...(plainFields.length > 0 && { plainFields }), ...(savedKeys.length > 0 && { savedKeys }),
-      ...(commandWarnings.length > 0 && { commandWarnings }), expiresAt: new Date(Date.now() + PREVIEW_MS).toISOString(),
-    }
-    this.#sweep()
-    this.#previews.set(previewId, { ...keyed, shown })
-    return shown
-  }
-
-  cancel(id: string): void {
-    this.#previews.delete(id)
+  preview(source: ImportSource): Promise<ImportPreview> {
+    return this.previews.make(source)
   }
 
   async import({ previewId, expectedDigest, enable, config, plainFields = [], useSavedKeys, networkDomains }: Import): Promise<Imported> {
-    this.#sweep()
-    const preview = this.#previews.get(previewId)
-    if (!preview) throw importRefusal('connector_import_expired')
-    if (preview.installationId !== undefined) throw new RpcError(RpcErrorCodes.pluginImportCommitted, 'plugin_import_committed')
+    const preview = this.previews.get(previewId)
+    if (preview.isImported) throw new RpcError(RpcErrorCodes.pluginImportCommitted, 'plugin_import_committed')
     if (preview.shown.digest !== expectedDigest) throw new RpcError(RpcErrorCodes.connectorStale, 'connector_stale')
-    const { held, requiredKeys, savedKeys } = preview
-    const { store } = this.#brain
+    const { source, held, savedKeys, shown } = preview
+    const isChanged = source?.bundle.config.some(({ key, sensitive }) => !sensitive && config[key] !== preview.config[key])
+    if (isChanged) throw new RpcError(RpcErrorCodes.connectorStale, 'connector_stale')
+    const { store, host } = this.#brain
     if (savedKeys.length > 0 && !useSavedKeys) throw importRefusal('connector_paste_savedKeysConsent')
     if (savedKeys.some(({ names }) => names.some((name) => !store.userSecrets.get(name)?.hasValue))) throw importRefusal('connector_paste_savedKeysChanged')
-    const typed = requiredKeys.map(({ name }): [string, string] => [name, SafeSecretSchema.safeParse(config[name]).data ?? ''])
-    if (typed.some(([, value]) => value === '')) throw importRefusal('connector_paste_keyRequired')
+    const typed = typedKeys(preview, config)
+    const plain = new Map([...held].filter(([name]) => plainFields.includes(name)))
 
     // Taken before anything is waited for, so that a second call can't import the same.
-    preview.installationId = previewId
+    preview.isImported = true
     const connectors = connectorsOf(this.#brain)
     try {
-      const plain = new Map([...held].filter(([name]) => plainFields.includes(name)))
+      if (source) await host.connectors.materialize({ selectionId: source.selectionId, installationId: previewId, expectedDigest: source.sourceDigest, replace: false })
       for (const [name, value] of [...held, ...typed]) if (!plain.has(name)) await connectors.keys.set(name, value)
-      this.#install(previewId, withPlain(preview.shown.manifest, plain), { enable, networkDomains })
+      this.#install(previewId, { ...packageOf(preview, config), manifest: withPlain(shown.manifest, plain) }, { enable, networkDomains })
     } catch (error) {
-      delete preview.installationId
+      preview.isImported = false
       connectors.keys.removeOf(previewId)
+      if (source) await connectors.removeFiles(previewId).catch(() => {})
       throw error
     }
-    const installed = store.connectors.of(previewId)
-    this.#told(previewId, 'imported')
-    if (enable) for (const { id, revision } of installed) await connectors.setEnabled({ id, expectedRevision: revision }, true)
-    return { installation: this.shown(this.get(previewId)), connectors: store.connectors.of(previewId).map((connector) => connectors.shown(connector)) }
+    if (source) this.previews.release(source.selectionId)
+    this.#tell(previewId, 'imported')
+    if (enable) for (const { id, revision } of store.connectors.of(previewId)) await connectors.setEnabled({ id, expectedRevision: revision }, true)
+    const skillCount = source?.bundle.skills.length ?? 0
+    return {
+      installation: this.shown(this.get(previewId)), connectors: store.connectors.of(previewId).map((connector) => connectors.shown(connector)),
+      ...(skillCount > 0 && { unassignedSkillCount: skillCount }),
+    }
   }
 
   get(id: string): Installation {
@@ -121,8 +100,51 @@ export class Plugins {
     const connectors = connectorsOf(this.#brain)
     for (const { id, revision } of this.#brain.store.connectors.of(installationId)) await connectors.setEnabled({ id, expectedRevision: revision }, enabled)
     this.#brain.store.installations.change(installationId, {})
-    this.#told(installationId, enabled ? 'enabled' : 'disabled')
+    this.#tell(installationId, enabled ? 'enabled' : 'disabled')
     return this.shown(this.get(installationId))
+  }
+
+  /** The plain ones alone: a secret is in no answer. */
+  settings(installationId: string): Settings {
+    const { revision, package: { template, config } } = this.get(installationId)
+    const fields = (template?.fields ?? []).filter(({ sensitive }) => !sensitive)
+    const values = Object.fromEntries(fields.flatMap(({ key }) => (config[key] === undefined ? [] : [[key, config[key]]])))
+    return { installationId, revision, editable: fields.length > 0, fields, values }
+  }
+
+  updateSettings({ installationId, expectedRevision, config }: SettingsChange): ResultInput<typeof PluginSettingsMethods, 'plugins.updateSettings'> {
+    const installation = this.#checked(installationId, expectedRevision)
+    const { fields, values } = this.settings(installationId)
+    const wanted = Object.fromEntries(fields.flatMap(({ key }) => (config[key] === undefined ? [] : [[key, config[key]]])))
+    const changed = fields.map(({ key }) => key).filter((key) => wanted[key] !== values[key])
+    const { template } = installation.package
+    if (!template || changed.length === 0) return { installation: this.shown(installation), changed: [], operationIds: [] }
+    const connectors = connectorsOf(this.#brain)
+    const running = this.#brain.store.connectors.of(installationId).filter(({ id }) => connectors.isRunning(id))
+    this.replace(installation, { ...installation.package, config: wanted, manifest: this.#manifestOf(installationId, template, wanted) })
+    return { installation: this.shown(this.get(installationId)), changed, operationIds: running.map(({ id }) => connectors.restartNow(id)) }
+  }
+
+  /** What an installed package would be with a newer source. */
+  readAgain({ id, package: held }: Installation, text: string): InstalledPackage {
+    const bundle = ClaudePluginBundleSchema.parse(JSON.parse(text))
+    const template = templateOf(bundle)
+    return { ...held, template, manifest: this.#manifestOf(id, template, held.config), skillCount: bundle.skills.length }
+  }
+
+  /** Puts a changed package in the place of an installed one; its connections follow it. */
+  replace({ id }: Installation, next: InstalledPackage): void {
+    const { store } = this.#brain
+    store.database.transaction(() => {
+      const known = store.connectors.of(id)
+      const ids = new Set(next.manifest.servers.map((server) => server.id))
+      store.installations.change(id, { package: next })
+      for (const connector of known) if (!ids.has(connector.serverId)) store.connectors.detach(connector.id)
+      store.connectors.touch(id)
+      const added = next.manifest.servers.filter((server) => !known.some(({ serverId }) => serverId === server.id))
+      for (const server of added) this.#connect(id, next.manifest, server, { enable: false, networkDomains: {} })
+    })
+    this.#tell(id, 'imported')
   }
 
   /** Ends its servers, then forgets it with its keys and files. */
@@ -138,8 +160,10 @@ export class Plugins {
       progress('removing')
       await connectors.removeFiles(installationId)
       store.database.transaction(() => {
-        for (const { id } of removed) store.connectorTools.replace(id, [])
-        for (const { id } of removed) connectors.signIns.forget(id)
+        for (const { id } of removed) {
+          connectors.signIns.forget(id)
+          store.connectors.detach(id)
+        }
         connectors.keys.removeOf(installationId)
         store.installations.remove(installationId)
       })
@@ -147,52 +171,54 @@ export class Plugins {
     })
   }
 
-  #install(id: string, manifest: ConnectorManifest, { enable, networkDomains }: Pick<Import, 'enable' | 'networkDomains'>): void {
+  #manifestOf(id: string, template: NonNullable<InstalledPackage['template']>, config: ImportConfig): ConnectorManifest {
+    const { manifest, held } = takeKeys(packageServers(template, id, config).manifest, id, { hasSaved: (name) => this.#brain.store.userSecrets.get(name)?.hasValue === true })
+    // What a package itself brings is known to everybody who has it.
+    return withPlain(manifest, held)
+  }
+
+  #install(id: string, held: InstalledPackage, order: Pick<Import, 'enable' | 'networkDomains'>): void {
     const { store } = this.#brain
-    const { accessMode, confirmationMode } = newConnectionDefaults
     store.database.transaction(() => {
-      store.installations.create({ id, sourceKind: 'json', package: { manifest }, access: { mode: accessMode, bots: [], groups: [] } })
-      for (const server of manifest.servers) {
-        const name = manifest.servers.length === 1 ? manifest.name.en : server.id
-        store.connectors.create({
-          id: randomUUID(), name: name.slice(0, 512), kind: server.transport === 'stdio' ? 'mcp_stdio' : 'mcp_remote', serverId: server.id, appId: null, installationId: id,
-          settings: { enabled: enable, confirmationMode, networkDomains: networkDomains[server.id] ?? [], blockedSites: [] },
-        })
-      }
+      const access = { mode: newConnectionDefaults.accessMode, bots: [], groups: [] }
+      store.installations.create({ id, sourceKind: held.template ? 'directory' : 'json', package: held, access })
+      for (const server of held.manifest.servers) this.#connect(id, held.manifest, server, order)
     })
   }
 
-  #checked(id: string, expectedRevision: number): void {
-    if (this.get(id).revision !== expectedRevision) throw new RpcError(RpcErrorCodes.connectorStale, 'connector_stale')
+  #connect(installationId: string, { name, servers }: ConnectorManifest, server: ManifestServer, { enable, networkDomains }: Pick<Import, 'enable' | 'networkDomains'>): void {
+    const { confirmationMode } = newConnectionDefaults
+    this.#brain.store.connectors.create({
+      id: randomUUID(), name: (servers.length === 1 ? name.en : server.id).slice(0, MAX_CONNECTOR_NAME), kind: server.transport === 'stdio' ? 'mcp_stdio' : 'mcp_remote',
+      serverId: server.id, appId: null, installationId, settings: { enabled: enable, confirmationMode, networkDomains: networkDomains[server.id] ?? [], blockedSites: [] },
+    })
   }
 
-  #told(installationId: string, reason: 'imported' | 'enabled' | 'disabled'): void {
+  #checked(id: string, expectedRevision: number): Installation {
+    const installation = this.get(id)
+    if (installation.revision !== expectedRevision) throw new RpcError(RpcErrorCodes.connectorStale, 'connector_stale')
+    return installation
+  }
+
+  #tell(installationId: string, reason: 'imported' | 'enabled' | 'disabled'): void {
     this.#brain.emit('plugins.changed', { installationId, revision: this.get(installationId).revision, reason })
   }
-
-  #sweep(): void {
-    for (const [id, { shown }] of this.#previews) if (Date.parse(shown.expiresAt) <= Date.now()) this.#previews.delete(id)
-    for (const id of [...this.#previews.keys()].slice(0, Math.max(0, this.#previews.size - MOST_PREVIEWS))) this.#previews.delete(id)
-  }
 }
 
-/** Puts the values back that the person says are no secrets. */
-function withPlain({ servers, ...about }: ConnectorManifest, plain: ReadonlyMap<string, string>): ConnectorManifest {
-  const replaced = (values: Readonly<Record<string, string>>) =>
-    Object.fromEntries(Object.entries(values).map(([name, value]) => [name, referencedSecrets(value).some((key) => plain.has(key)) ? replaceReferences(value, (key) => plain.get(key) ?? '') : value]))
-  return {
-    ...about,
-    servers: servers.map((server) => {
-      const auth = { ...server.auth, secretNames: server.auth.secretNames.filter((name) => !plain.has(name)) }
-      return server.transport === 'stdio' ? { ...server, auth, env: replaced(server.env) } : { ...server, auth, headers: replaced(server.headers) }
-    }),
-  }
+/** The keys that the person typed, by what they are kept under; all that are needed have to be there. */
+function typedKeys({ requiredKeys, source, shown }: Preview, config: ImportConfig): [name: string, value: string][] {
+  const fields = source?.bundle.config ?? []
+  const secrets = fields.filter((field) => field.sensitive && pluginConfigFieldVisible(field, fields, config))
+  const typed = [...requiredKeys.map(({ name }) => [name, config[name]] as const), ...secrets.map(({ key }) => [settingKey(shown.previewId, key), config[key]] as const)]
+  const isMissing = fields.some((field) => !field.sensitive && field.required && pluginConfigFieldVisible(field, fields, config) && missingPluginConfigValue(config[field.key] ?? field.default))
+  const keys = typed.map(([name, value]): [string, string] => [name, SafeSecretSchema.safeParse(value).data ?? ''])
+  if (isMissing || keys.some(([, value]) => value === '')) throw importRefusal('connector_paste_keyRequired')
+  return keys
 }
 
-/** What should make the person look twice at what would be started. */
-async function warningsOf({ servers }: ConnectorManifest): Promise<('dangerous' | 'unverified')[]> {
-  const local = servers.filter((server) => server.transport === 'stdio')
-  const read = await Promise.all(local.map(({ command, args }) => analyzeCommand([command, ...args].map(shellWord).join(' '), { cwd: homedir(), home: homedir() })))
-  const isDangerous = read.some(({ warnings }) => warnings.some((warning) => DANGERS.has(warning)))
-  return [...(isDangerous ? ['dangerous' as const] : []), ...(local.some(usesPackageRunner) ? ['unverified' as const] : [])]
+function packageOf({ source, shown }: Preview, config: ImportConfig): InstalledPackage {
+  if (!source) return { manifest: shown.manifest, config: {}, skillCount: 0 }
+  const { bundle, sourcePath } = source
+  const plain = bundle.config.flatMap(({ key, sensitive }) => (sensitive || config[key] === undefined ? [] : [[key, config[key]] as const]))
+  return { manifest: shown.manifest, template: templateOf(bundle), config: Object.fromEntries(plain), skillCount: bundle.skills.length, ...(sourcePath !== undefined && { sourcePath }) }
 }

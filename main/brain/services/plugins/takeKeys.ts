@@ -48,9 +48,11 @@ export function takeKeys({ servers, ...about }: ConnectorManifest, id: string, {
       const field = { label: label.slice(0, 64), serverId: server.id }
       const named = referencedSecrets(value)
       if (named.length > 0) {
-        const names = new Map(named.map((name) => [name, hasSaved(name) ? name : nameFor(name)]))
+        const names = new Map(named.map((name) => [name, name.startsWith(keyPrefix(id)) || hasSaved(name) ? name : nameFor(name)]))
         for (const [name, own] of names) {
-          if (name === own) saved.add(name)
+          // Those of a package's settings are asked for with them.
+          if (name.startsWith(keyPrefix(id))) secretNames.add(name)
+          else if (name === own) saved.add(name)
           else requiredKeys.push({ ...field, name: own })
         }
         return replaceReferences(value, (name) => secretReference(names.get(name) ?? name))
@@ -111,5 +113,18 @@ function keyName(id: string, server: number | undefined, label: string, isTaken:
     const end = count === 1 ? '' : `_${count}`
     const name = start + own.slice(0, room - end.length) + end
     if (!isTaken(name)) return name
+  }
+}
+
+/** Puts the values back that are no secrets. */
+export function withPlain({ servers, ...about }: ConnectorManifest, plain: ReadonlyMap<string, string>): ConnectorManifest {
+  const replaced = (values: Readonly<Record<string, string>>) =>
+    Object.fromEntries(Object.entries(values).map(([name, value]) => [name, referencedSecrets(value).some((key) => plain.has(key)) ? replaceReferences(value, (key) => plain.get(key) ?? '') : value]))
+  return {
+    ...about,
+    servers: servers.map((server) => {
+      const auth = { ...server.auth, secretNames: server.auth.secretNames.filter((name) => !plain.has(name)) }
+      return server.transport === 'stdio' ? { ...server, auth, env: replaced(server.env) } : { ...server, auth, headers: replaced(server.headers) }
+    }),
   }
 }
