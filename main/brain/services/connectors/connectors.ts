@@ -107,6 +107,8 @@ export class Connectors {
       this.#brain.emit('plugins.changed', { installationId, revision: installation.revision + 1, reason: 'access' })
       for (const other of store.connectors.of(installationId)) this.#tell(other.id)
     } else this.#tell(id)
+    // A running server keeps to the sites that it was started with, also to those that were taken from it.
+    if (networkDomains && this.isRunning(id)) this.restartNow(id)
     return this.shown(this.get(id).connector)
   }
 
@@ -157,7 +159,8 @@ export class Connectors {
     const { data: site } = ConnectorAllowedSiteSchema.safeParse(host)
     if (site === undefined || settings.networkDomains.length >= MAX_SITES) throw new RpcError(RpcErrorCodes.invalidParams, 'connector_site_invalid')
     this.#change(id, { blockedSites, networkDomains: [...new Set([...settings.networkDomains, site])] })
-    if (this.isRunning(id)) this.restartNow(id)
+    // Also one that failed for want of just this site.
+    if (settings.enabled) this.restartNow(id)
   }
 
   isRunning(id: string): boolean {

@@ -14,6 +14,7 @@ import type { ConnectionKeys } from './keys.ts'
 import { connectionFolder, programPath, startupSeconds } from './launching.ts'
 import { type LocalServer, startLocalServer } from './localServer.ts'
 import { commandDigest } from './outsideSandbox.ts'
+import { packageSites } from './packageSites.ts'
 import { StartFault } from './startFault.ts'
 
 export interface OpenOptions {
@@ -41,15 +42,16 @@ export async function openConnection(brain: Brain, options: OpenOptions): Promis
   if (server.transport === 'http') return openRemote(server, await withKeys(server.headers, keys), client, options.auth)
   const { outsideSandbox } = settings
   if (outsideSandbox !== undefined && outsideSandbox !== commandDigest(server)) throw new StartFault('outside_sandbox_reconfirm')
+  const path = programPath(brain)
   const local = await startLocalServer({
     server, signal, onRefused,
     env: await withKeys(server.env, keys),
     folder: connectionFolder(brain.dataDir, installationId, server.id),
     writable: chosenFolders(installation.package),
     readable: [join(brain.dataDir, 'plugins', installationId)],
-    sites: [...settings.networkDomains, ...server.networkDomains],
+    sites: [...settings.networkDomains, ...server.networkDomains, ...(await packageSites(server, path))],
     runsOutside: outsideSandbox !== undefined,
-    path: programPath(brain),
+    path,
   })
   return openLocal(local, client)
 }

@@ -1,9 +1,15 @@
+import { join, resolve } from 'node:path'
+
+import * as z from 'zod'
+
 import type { PluginBundle } from '#contract/plugins/bundle.ts'
 import { type ImportConfig, pluginConfigFieldVisible } from '#contract/plugins/configField.ts'
 import { secretReference } from '#contract/plugins/manifest.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { isInside } from '#platform/base/isInside.ts'
 import type { InstalledPackage } from '#store/connectors/installationsRepo.ts'
 
+import type { Brain } from '../../brain.ts'
 import { keyPrefix } from '../connectors/keys.ts'
 import { type ReadServers, serversOf } from './readServers.ts'
 
@@ -17,8 +23,10 @@ export const templateOf = ({ name, version, versionDeclared, description, mcpSer
 /** The secret that holds the value of a package's setting. */
 export const settingKey = (id: string, key: string): string => (keyPrefix(id) + key.toUpperCase()).slice(0, 64)
 
+const commands = z.array(z.looseObject({ command: z.unknown() }).catch({ command: undefined }))
+
 /** The servers of a package as the person's settings make them. Secrets are named and not put in. */
-export function packageServers({ name, version, versionDeclared, description, servers, fields }: PackageTemplate, id: string, config: ImportConfig): ReadServers {
+export function packageServers({ dataDir }: Pick<Brain, 'dataDir'>, { name, version, versionDeclared, description, servers, fields }: PackageTemplate, id: string, config: ImportConfig): ReadServers {
   const known = new Map(fields.map((field) => [field.key, field]))
   const valueOf = (key: string, isCommand: boolean): string | undefined => {
     const field = known.get(key)
@@ -35,6 +43,11 @@ export function packageServers({ name, version, versionDeclared, description, se
     if (Array.isArray(value)) return value.map((each) => fill(each, isCommand))
     if (typeof value !== 'object' || value === null) return value
     return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, fill(each, key === 'command' || key === 'args' || key === 'url')]))
+  }
+  const root = join(dataDir, 'plugins', id)
+  for (const { command } of commands.parse(Object.values(servers))) {
+    const chosen = fill(command, true)
+    if (chosen !== command && !isInside(root, resolve(root, String(chosen)))) throw new RpcError(RpcErrorCodes.pluginImportInvalid, 'Plugin command path must stay inside its installation root')
   }
   const filled = Object.fromEntries(Object.entries(servers).map(([server, configuration]) => [server, fill(configuration)]))
   const shown = name.slice(0, 200) || 'Plugin'

@@ -79,3 +79,15 @@ test('a saved secret is used only once the person agreed, and a preview is impor
   expect(await client.call('connectors.dataDestinations', { id })).toEqual({ items: [{ destination: { kind: 'domain', domain: 'shop.example.com' }, categories: ['requests', 'written_content', 'credential'], lastAt: null }] })
   expect((await client.call('plugins.available', {})).items).toMatchObject([{ installationId: installation.id, connectorCount: 1, toolCount: 0, enabled: false, sourceKind: 'json' }])
 })
+
+test('an app is connected with its key once, and later gets the new one', async () => {
+  const { client } = brain
+  expect((await client.call('apps.list')).items).toContainEqual(expect.objectContaining({ id: 'github', supported: true }))
+  const order = { appId: 'github', mode: 'token', enable: false }
+  await expect(client.call('apps.connect', order)).rejects.toThrow('connector_paste_keyRequired')
+  const { connectors: [connector], installation } = await client.call('apps.connect', { ...order, token: 'open-sesame-42' })
+  expect(connector).toMatchObject({ kind: 'builtin', appId: 'github', status: 'disabled' })
+  expect(await client.call('apps.connect', { ...order, token: 'open-sesame-43' })).toMatchObject({ installation: { id: installation.id } })
+  expect((await client.call('connectors.list', { builtin: true })).items).toHaveLength(1)
+  expect((await client.call('connectors.list', { builtin: false })).items).toHaveLength(0)
+})

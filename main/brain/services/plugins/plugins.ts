@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { newConnectionDefaults } from '#contract/connectors/access.ts'
 import { MAX_CONNECTOR_NAME } from '#contract/connectors/connector.ts'
+import type { DiscoverySourceId } from '#contract/discovery/source.ts'
 import { ClaudePluginBundleSchema } from '#contract/plugins/bundle.ts'
 import { type ImportConfig, missingPluginConfigValue, pluginConfigFieldVisible } from '#contract/plugins/configField.ts'
 import type { PluginInstallation, PluginSummary } from '#contract/plugins/installation.ts'
@@ -24,6 +25,10 @@ type Imported = ResultInput<typeof PluginMethods, 'plugins.import'>
 type Settings = Result<typeof PluginSettingsMethods, 'plugins.settings'>
 type SettingsChange = Params<typeof PluginSettingsMethods, 'plugins.updateSettings'>
 
+interface NewConnections extends Pick<Import, 'enable' | 'networkDomains'> {
+  readonly appId?: string
+}
+
 /** What the person has imported: first looked at, then installed as it was seen. */
 export class Plugins {
   readonly previews: Previews
@@ -34,8 +39,8 @@ export class Plugins {
     this.previews = new Previews(brain)
   }
 
-  preview(source: ImportSource): Promise<ImportPreview> {
-    return this.previews.make(source)
+  preview(source: ImportSource, from?: DiscoverySourceId): Promise<ImportPreview> {
+    return this.previews.make(source, from)
   }
 
   async import({ previewId, expectedDigest, enable, config, plainFields = [], useSavedKeys, networkDomains }: Import): Promise<Imported> {
@@ -57,7 +62,7 @@ export class Plugins {
     try {
       if (source) await host.connectors.materialize({ selectionId: source.selectionId, installationId: previewId, expectedDigest: source.sourceDigest, replace: false })
       for (const [name, value] of [...held, ...typed]) if (!plain.has(name)) await connectors.keys.set(name, value)
-      this.#install(previewId, { ...packageOf(preview, config), manifest: withPlain(shown.manifest, plain) }, { enable, networkDomains })
+      this.install(previewId, { ...packageOf(preview, config), manifest: withPlain(shown.manifest, plain) }, { enable, networkDomains })
     } catch (error) {
       preview.isImported = false
       connectors.keys.removeOf(previewId)
@@ -172,25 +177,26 @@ export class Plugins {
   }
 
   #manifestOf(id: string, template: NonNullable<InstalledPackage['template']>, config: ImportConfig): ConnectorManifest {
-    const { manifest, held } = takeKeys(packageServers(template, id, config).manifest, id, { hasSaved: (name) => this.#brain.store.userSecrets.get(name)?.hasValue === true })
+    const { manifest, held } = takeKeys(packageServers(this.#brain, template, id, config).manifest, id, { hasSaved: (name) => this.#brain.store.userSecrets.get(name)?.hasValue === true })
     // What a package itself brings is known to everybody who has it.
     return withPlain(manifest, held)
   }
 
-  #install(id: string, held: InstalledPackage, order: Pick<Import, 'enable' | 'networkDomains'>): void {
+  /** What came from another tool is given to nobody by itself. */
+  install(id: string, held: InstalledPackage, order: NewConnections): void {
     const { store } = this.#brain
     store.database.transaction(() => {
-      const access = { mode: newConnectionDefaults.accessMode, bots: [], groups: [] }
-      store.installations.create({ id, sourceKind: held.template ? 'directory' : 'json', package: held, access })
+      const mode = held.originTool ? 'selected' : newConnectionDefaults.accessMode
+      store.installations.create({ id, sourceKind: order.appId ? 'builtin' : held.template ? 'directory' : 'json', package: held, access: { mode, bots: [], groups: [] } })
       for (const server of held.manifest.servers) this.#connect(id, held.manifest, server, order)
     })
   }
 
-  #connect(installationId: string, { name, servers }: ConnectorManifest, server: ManifestServer, { enable, networkDomains }: Pick<Import, 'enable' | 'networkDomains'>): void {
+  #connect(installationId: string, { name, servers }: ConnectorManifest, server: ManifestServer, { enable, networkDomains, appId }: NewConnections): void {
     const { confirmationMode } = newConnectionDefaults
     this.#brain.store.connectors.create({
-      id: randomUUID(), name: (servers.length === 1 ? name.en : server.id).slice(0, MAX_CONNECTOR_NAME), kind: server.transport === 'stdio' ? 'mcp_stdio' : 'mcp_remote',
-      serverId: server.id, appId: null, installationId, settings: { enabled: enable, confirmationMode, networkDomains: networkDomains[server.id] ?? [], blockedSites: [] },
+      id: randomUUID(), name: (servers.length === 1 ? name.en : server.id).slice(0, MAX_CONNECTOR_NAME), kind: appId ? 'builtin' : server.transport === 'stdio' ? 'mcp_stdio' : 'mcp_remote',
+      serverId: server.id, appId: appId ?? null, installationId, settings: { enabled: enable, confirmationMode, networkDomains: networkDomains[server.id] ?? [], blockedSites: [] },
     })
   }
 
@@ -216,9 +222,10 @@ function typedKeys({ requiredKeys, source, shown }: Preview, config: ImportConfi
   return keys
 }
 
-function packageOf({ source, shown }: Preview, config: ImportConfig): InstalledPackage {
-  if (!source) return { manifest: shown.manifest, config: {}, skillCount: 0 }
+function packageOf({ source, shown, originTool }: Preview, config: ImportConfig): InstalledPackage {
+  const origin = originTool && { originTool }
+  if (!source) return { manifest: shown.manifest, config: {}, skillCount: 0, ...origin }
   const { bundle, sourcePath } = source
   const plain = bundle.config.flatMap(({ key, sensitive }) => (sensitive || config[key] === undefined ? [] : [[key, config[key]] as const]))
-  return { manifest: shown.manifest, template: templateOf(bundle), config: Object.fromEntries(plain), skillCount: bundle.skills.length, ...(sourcePath !== undefined && { sourcePath }) }
+  return { manifest: shown.manifest, template: templateOf(bundle), config: Object.fromEntries(plain), skillCount: bundle.skills.length, ...(sourcePath !== undefined && { sourcePath }), ...origin }
 }

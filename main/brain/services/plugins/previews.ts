@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { homedir } from 'node:os'
 
+import type { DiscoverySourceId } from '#contract/discovery/source.ts'
 import { ClaudePluginBundleSchema, type PluginBundle } from '#contract/plugins/bundle.ts'
 import type { ImportConfig } from '#contract/plugins/configField.ts'
 import type { ConnectorManifest } from '#contract/plugins/manifest.ts'
@@ -32,13 +33,25 @@ export interface Preview extends KeyedManifest {
   readonly source: ReadPackage | undefined
   readonly moveCommandKeyTo: string | undefined
   readonly config: ImportConfig
+  /** The other tool on this computer that has it, too. */
+  readonly originTool: DiscoverySourceId | undefined
   isImported: boolean
+}
+
+interface Details {
+  readonly source?: ReadPackage
+  readonly config?: ImportConfig
+  readonly moveCommandKeyTo: string | undefined
+  readonly originTool: DiscoverySourceId | undefined
+  readonly plugin?: ImportPreview['plugin']
 }
 
 /** What people look at before they import it, with all that the import will need. */
 export class Previews {
   readonly #brain: Brain
   readonly #known = new Map<string, Preview>()
+  /** Of selections that were found in other tools. */
+  readonly origins = new Map<string, DiscoverySourceId>()
 
   constructor(brain: Brain) {
     this.#brain = brain
@@ -51,19 +64,20 @@ export class Previews {
     return preview
   }
 
-  async make(source: ImportSource): Promise<ImportPreview> {
+  async make(source: ImportSource, from?: DiscoverySourceId): Promise<ImportPreview> {
     if (source.kind === 'configured') {
-      const { source: held, moveCommandKeyTo } = this.get(source.previewId)
+      const { source: held, moveCommandKeyTo, originTool } = this.get(source.previewId)
       if (!held) throw importRefusal('connector_import_layout_unsupported')
-      return this.#packagePreview(source.previewId, held, source.config, moveCommandKeyTo)
+      return this.#packagePreview(source.previewId, held, source.config, { moveCommandKeyTo, originTool })
     }
     const id = randomUUID()
     const { moveCommandKeyTo } = source
-    if (source.kind === 'json') return this.#add(id, readServers(source.text), { moveCommandKeyTo })
+    if (source.kind === 'json') return this.#add(id, readServers(source.text), { moveCommandKeyTo, originTool: from })
     const { selectionId } = source
+    const originTool = this.origins.get(selectionId)
     const { text, sourceKind, sourceDigest, sourcePath } = await this.#brain.host.connectors.read({ selectionId, installationId: id })
-    if (sourceKind === 'json') return this.#add(id, readServers(text), { moveCommandKeyTo })
-    return this.#packagePreview(id, { bundle: ClaudePluginBundleSchema.parse(JSON.parse(text)), selectionId, sourceDigest, sourcePath }, {}, moveCommandKeyTo)
+    if (sourceKind === 'json') return this.#add(id, readServers(text), { moveCommandKeyTo, originTool })
+    return this.#packagePreview(id, { bundle: ClaudePluginBundleSchema.parse(JSON.parse(text)), selectionId, sourceDigest, sourcePath }, {}, { moveCommandKeyTo, originTool })
   }
 
   cancel(id: string): void {
@@ -73,21 +87,19 @@ export class Previews {
   }
 
   release(selectionId: string): void {
+    this.origins.delete(selectionId)
     this.#brain.host.connectors.release({ selectionId }).catch(() => {})
   }
 
-  #packagePreview(id: string, source: ReadPackage, config: ImportConfig, moveCommandKeyTo: string | undefined): Promise<ImportPreview> {
+  #packagePreview(id: string, source: ReadPackage, config: ImportConfig, details: Pick<Details, 'moveCommandKeyTo' | 'originTool'>): Promise<ImportPreview> {
     const { components, config: fields, skills, applicationCard } = source.bundle
-    return this.#add(id, packageServers(templateOf(source.bundle), id, config), {
-      source, config, moveCommandKeyTo,
+    return this.#add(id, packageServers(this.#brain, templateOf(source.bundle), id, config), {
+      ...details, source, config,
       plugin: { components, config: fields, skillCount: skills.length, ...(applicationCard && { application: applicationCard }) },
     })
   }
 
-  async #add(
-    id: string, { manifest: read, hasVersion, hasIgnored }: ReadServers,
-    { source, config = {}, moveCommandKeyTo, plugin }: { source?: ReadPackage; config?: ImportConfig; moveCommandKeyTo: string | undefined; plugin?: ImportPreview['plugin'] },
-  ): Promise<ImportPreview> {
+  async #add(id: string, { manifest: read, hasVersion, hasIgnored }: ReadServers, { source, config = {}, moveCommandKeyTo, originTool, plugin }: Details): Promise<ImportPreview> {
     const { userSecrets } = this.#brain.store
     const keyed = takeKeys(read, id, { hasSaved: (name) => userSecrets.get(name)?.hasValue === true, moveCommandKeyTo })
     const { manifest, held, requiredKeys, plainFields, savedKeys } = keyed
@@ -96,10 +108,10 @@ export class Previews {
       previewId: id, manifest, digest: createHash('sha256').update(stableStringify([manifest, [...held], source?.sourceDigest])).digest('hex'),
       ...(hasVersion && { declaredVersion: manifest.version }), ...(hasIgnored && { ignoredMcpMetadata: true as const }),
       ...(requiredKeys.length > 0 && { requiredKeys }), ...(plainFields.length > 0 && { plainFields }), ...(savedKeys.length > 0 && { savedKeys }),
-      ...(commandWarnings.length > 0 && { commandWarnings }), ...(plugin && { plugin }), expiresAt: new Date(Date.now() + LIFE_MS).toISOString(),
+      ...(commandWarnings.length > 0 && { commandWarnings }), ...(plugin && { plugin }), ...(originTool && { fromBringOver: true }), expiresAt: new Date(Date.now() + LIFE_MS).toISOString(),
     }
     this.#sweep()
-    this.#known.set(id, { ...keyed, shown, source, config, moveCommandKeyTo, isImported: false })
+    this.#known.set(id, { ...keyed, shown, source, config, moveCommandKeyTo, originTool, isImported: false })
     return shown
   }
 
