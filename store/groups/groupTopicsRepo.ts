@@ -109,6 +109,16 @@ export class GroupTopicsRepo {
     return { folders, primaryFolderId: this.#store.groupFolders.identity(groupId).primaryFolderId }
   }
 
+  /** All that the group's topics ever had, each once. */
+  used(groupId: string): GroupFolder[] {
+    const rows = this.#database.all<{ folders: string }>(
+      `SELECT folders FROM group_topic_folders JOIN conversations ON conversations.id = conversation_id
+      WHERE group_id = ? ORDER BY updated_at DESC`, groupId)
+    const all = [...this.current(groupId).folders, ...rows.flatMap(({ folders }) => readJson(z.array(rowSchema), folders) ?? [])]
+    const byPlace = new Map(all.toReversed().map((folder) => [`${folder.location}:${folder.path}`, folder]))
+    return [...byPlace.values()].toReversed().map((folder) => this.#store.groupFolders.shown(folder, null))
+  }
+
   get #database() {
     return this.#store.database
   }

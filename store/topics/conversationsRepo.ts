@@ -265,6 +265,18 @@ export class ConversationsRepo {
     return row !== undefined
   }
 
+  /** The group's topic in which work goes on, also when that is done in the private topic of a task that a member handed on. */
+  inGroup(id: string): { groupId: string; topicId: string } | undefined {
+    return this.#database.get(
+      `WITH RECURSIVE above (id) AS (
+        SELECT ?1 UNION SELECT source_conversation_id FROM task_instances JOIN above ON task_instances.conversation_id = above.id
+      )
+      SELECT group_id AS groupId, topic.id AS topicId FROM above JOIN conversations AS topic ON topic.id = above.id
+      WHERE group_id IS NOT NULL LIMIT 1`,
+      id,
+    )
+  }
+
   /** The private topic of a task that the program runs on its own. */
   isInternal(id: string): boolean {
     return this.#database.get('SELECT 1 FROM conversations WHERE id = ? AND internal_task_id IS NOT NULL', id) !== undefined

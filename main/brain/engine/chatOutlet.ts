@@ -156,8 +156,8 @@ class ChatOutlet implements Outlet {
     }
     const message = store.messages.record(this.messageId, facts, { content: this.#text, ...(isDone && { status: 'done' }) })
     this.#usage = message?.usage
-    // A task's own topic is nobody's news.
-    if (end.status !== 'aborted' && !store.topics.isInternal(this.#route.conversationId)) store.sidebar.activity(sidebarKeyOf(this.#route), true)
+    // A task's own topic is nobody's news, and from the thread of a group's task the result comes where people look.
+    if (end.status !== 'aborted' && this.#route.threadId === undefined && !store.topics.isInternal(this.#route.conversationId)) store.sidebar.activity(sidebarKeyOf(this.#route), true)
   }
 
   close(end: RunEnd, failure?: AgentErrorCode): void {

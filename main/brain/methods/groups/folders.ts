@@ -5,7 +5,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { announceGroup } from '../../services/groups/announceGroup.ts'
 import { services as groupsOf } from '../../services/groups/index.ts'
-import { groupFolders, groupHome } from '../../services/workplace/selectedFolders.ts'
+import { groupHome } from '../../services/workplace/selectedFolders.ts'
 import { usableFolder } from '../../services/workplace/topicFolders.ts'
 import { defineMethods } from '../handlers.ts'
 
@@ -29,13 +29,15 @@ export const methods = defineMethods((brain) => {
   return {
     'groups.folders.reveal': async ({ groupId, folderId = 'home' }, { signal }) => {
       const group = groupOf(groupId)
-      const path = folderId === 'home' ? groupHome(brain, group)?.path : groupFolders(brain, group).find(({ id }) => id === folderId)?.path
+      const path = folderId === 'home' ? groupHome(brain, group)?.path : store.groupTopics.used(groupId).find(({ id, location }) => id === folderId && location === undefined)?.path
       if (path === undefined) throw new RpcError(RpcErrorCodes.invalidParams, 'Unknown group folder')
       if (folderId === 'home') await mkdir(path, { recursive: true, mode: 0o700 })
       await host.revealPath({ path, allowedRoots: [path] }, signal)
       return { ok: true }
     },
-    'groups.folders.used': ({ groupId }) => ({ folders: (groupOf(groupId).folders ?? []).map(({ id, name }) => ({ id, name })) }),
+    'groups.folders.used': ({ groupId }) => ({
+      folders: store.groupTopics.used(groupOf(groupId).id).slice(0, 32).map(({ id, name }) => ({ id, name })),
+    }),
     'groups.folders.setPrimary': ({ groupId, folderId }) => change(groupId, undefined, () => store.groupFolders.setPrimary(groupId, folderId)),
     'groups.folders.add': async ({ groupId, location, create }, { signal }) => {
       const group = groupOf(groupId)

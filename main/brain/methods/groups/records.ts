@@ -36,7 +36,11 @@ export const methods = defineMethods((brain) => {
       return group
     },
     'groups.addMember': ({ groupId, botId }) => changed(groups.addMember(known(groupId).id, botId), 'members'),
-    'groups.removeMember': ({ groupId, botId }) => changed(groups.removeMember(known(groupId).id, botId), 'members'),
+    'groups.removeMember': ({ groupId, botId }) => {
+      const group = changed(groups.removeMember(known(groupId).id, botId), 'members')
+      for (const run of runsOfGroup(groupId)) if (run.botId === botId) run.stop()
+      return group
+    },
     'groups.list': (page) => groups.list(page),
     'groups.get': ({ groupId }) => known(groupId),
     'groups.archive': ({ groupId }) => {

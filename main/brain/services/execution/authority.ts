@@ -12,8 +12,9 @@ type Root = WorkspaceSnapshot['roots'][number]
 
 /** What a run may do at this moment, for the tasks that it hands on. */
 export async function authorityOf(brain: Brain, { id: runId, request, outlet }: Pick<RunContext, 'id' | 'request' | 'outlet'>): Promise<TaskAuthority> {
-  const { bot, topicId: conversationId, cause: { groupId } = {} } = request
+  const { bot, topicId: conversationId, cause: { taskId } = {} } = request
   const { store, dataDir } = brain
+  const groupId = store.topics.inGroup(conversationId)?.groupId
   const scope = { botId: bot.id, conversationId }
   const home = homeFolder(dataDir, bot.id)
   const found = await Promise.all(topicFolders(brain, bot.id, conversationId).map(rootOf))
@@ -22,7 +23,7 @@ export async function authorityOf(brain: Brain, { id: runId, request, outlet }: 
   if (main?.role !== 'primary') throw new Error('The working folder is not on this computer.')
   const pathsOf = (isWanted: (root: Root) => boolean): string[] => roots.filter(isWanted).map(({ canonicalPath }) => canonicalPath)
   return {
-    source: { ...scope, runId, messageId: outlet.messageId ?? runId },
+    source: { ...scope, runId, messageId: outlet.messageId ?? runId, ...(groupId && { groupId }), ...(taskId && { taskId }) },
     permissions: store.permissions.effective(groupId ? { groupId } : { botId: bot.id }),
     mode: store.executionSettings.forRuns(scope).mode,
     workplace: {

@@ -55,7 +55,7 @@ export class Assignments {
   /** Says what the coordinator reads about it. */
   assign(run: RunContext, toolCallId: string, { member, title, instructions, handoff }: NewAssignment): string {
     const { store } = this.#brain
-    const { request: { bot, topicId, group: part, cause: { groupId, taskId, cycleId } = {} }, outlet } = run
+    const { request: { bot, topicId, group: part, cause: { groupId, taskId, cycleId } = {} } } = run
     if (!groupId || !part?.isCoordinator || taskId) throw new Error(words.onlyCoordinator)
     const assignee = memberNamed(this.#brain, groupId, bot.id, member)
     const same = store.groupTasks.findOpenTitle(groupId, assignee.id, title)
@@ -83,7 +83,6 @@ export class Assignments {
     const detail = { collaborationAction: 'assign', groupId, targetBotId: assignee.id, taskId: task.id, conversationId: topicId, toolCallId } as const
     store.audit.append({ botId: bot.id, runId: run.id, kind: 'collaboration.queued', detail })
     tellTask(this.#brain, task.id)
-    if (outlet.messageId) announceGroup(this.#brain, groupId)
     return words.assigned(task, assignee.name)
   }
 

@@ -12,7 +12,9 @@ import { exceptionsOf } from './exceptions.ts'
 /** All that decides about a call now. */
 export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { request }: RunContext, acts: readonly Act[], readsPublicSites: boolean): Promise<Circumstances> {
   const { store } = brain
-  const { bot, topicId, cause: { groupId = null } = {}, routine } = request
+  const { bot, topicId, routine } = request
+  // What a member hands on is done by the rules of its group, too.
+  const groupId = store.topics.inGroup(topicId)?.groupId ?? null
   const scope = groupId === null ? { botId: bot.id } : { groupId }
   const overrides = store.permissions.overrides(scope)
   const categories = [...new Set(acts.map(({ category }) => category))]

@@ -51,9 +51,9 @@ export function groupFolders(brain: Pick<Brain, 'store' | 'dataDir'>, group: Gro
 
 /** Where a topic works: in its managed working copy instead of the folder that this was made from, if it was given one. */
 export function topicFolders(brain: Pick<Brain, 'store' | 'dataDir'>, botId: string, topicId: string): SelectedFolder[] {
-  const groupId = brain.store.topics.get(topicId)?.groupId
-  const group = groupId ? brain.store.groups.get(groupId) : undefined
-  const folders = group ? groupFolders(brain, group, topicId) : selectedFolders(brain, botId, brain.store.topicFolders.selection(topicId))
+  const place = brain.store.topics.inGroup(topicId)
+  const group = place && brain.store.groups.get(place.groupId)
+  const folders = group ? groupFolders(brain, group, place.topicId) : selectedFolders(brain, botId, brain.store.topicFolders.selection(topicId))
   const copy = brain.store.managedWorktrees.bound(topicId)
   return copy ? folders.map((folder) => (folder.path === copy.sourcePath ? { ...folder, path: copy.path } : folder)) : folders
 }
