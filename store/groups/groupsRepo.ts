@@ -180,6 +180,10 @@ export class GroupsRepo {
     })
   }
 
+  pause(id: string): void {
+    updateRow(this.#database, 'groups', id, { paused: true, updatedAt: now() })
+  }
+
   /** Either way the group is paused afterwards, so a restored one does nothing until the person says so. */
   setArchived(id: string, archived: boolean): Group {
     const at = now()

@@ -1,4 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
+import type { HandoffSpec } from '#contract/groups/handoff.ts'
 import type { GroupTask } from '#contract/groups/task.ts'
 import { truncateMiddle } from '#platform/agent/context.ts'
 
@@ -23,18 +24,19 @@ export const groupWork = {
   assignee: (title: string): string =>
     `You work on the task "${title}" in a thread of its own. Do it to its end, then call finish_task with the result as the person and the coordinator are to read it. If something essential is open that only the person knows, ask them.`,
   request: (coordinator: string, instructions: string): string => `[${coordinator} gives you this task:]\n${instructions}`,
-  expects: (files: readonly string[], form: string | undefined, condition: string | undefined): string => [
+  expects: ({ files, form, condition }: Pick<HandoffSpec, 'files' | 'form' | 'condition'>): string => [
     files.length > 0 && `Leave these files behind, by paths relative to the main working folder: ${files.join(', ')}`,
-    form !== undefined && `The result is wanted like this: ${form}`,
-    condition !== undefined && `It is done when: ${condition}`,
+    form !== null && `The result is wanted like this: ${form}`,
+    condition !== null && `It is done when: ${condition}`,
   ].filter(Boolean).join('\n'),
-  returned: (missing: readonly string[]): string =>
-    `[From the application: this task was finished, but these files are not there: ${missing.join(', ')}. Write them now, or say with finish_task why that can't be.]`,
+  incomplete: (missing: readonly string[]): string =>
+    `The task is still open, since these files are missing or empty: ${missing.join(', ')}. Write them now. If that can't be, call finish_task again and say why.`,
   assigned: ({ id, title }: Task, name: string): string => `${name} works on task ${id} "${title}" now. You are woken when the results of all tasks are there, so don't wait for them.`,
   alreadyAssigned: ({ id, title }: Task, name: string): string => `${name} works on this already: task ${id} "${title}". No second one was begun.`,
   onlyCoordinator: 'Only the coordinator gives out tasks, in the group\'s own conversation.',
   noMember: (names: readonly string[]): string => `There is no such other member. The others are: ${names.join(', ')}.`,
   tooManyHandoffs: (limit: number): string => `The members have handed work to each other ${limit} times for this request, which is the most there is. Go on with what you have, or tell the person where it stands.`,
+  paused: 'The person has paused what the members do by themselves, so nobody else can be asked now. Go on without it.',
   waitsForYou: (name: string): string => `${name} is waiting for you, directly or through others, and can't answer now. Go on without it.`,
   asked: (name: string, question: string): string => `[${name} asks you:]\n${question}`,
   noAnswer: (name: string): string => `${name} could not answer. Go on without it, or ask somebody else.`,

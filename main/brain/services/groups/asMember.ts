@@ -1,7 +1,7 @@
 import type { Brain } from '../../brain.ts'
 import type { RunRequest } from '../../engine/runContext.ts'
 import { groupWork as words } from '../../words/groupWork.ts'
-import { groupContext } from './groupContext.ts'
+import { GroupView } from './groupContext.ts'
 
 /** A run in the topic of a group belongs to that group, and its Bot knows the others. All other runs stay as they are. */
 export function asMember(brain: Brain, request: RunRequest): RunRequest {
@@ -11,6 +11,7 @@ export function asMember(brain: Brain, request: RunRequest): RunRequest {
   const group = topic?.groupId ? store.groups.get(topic.groupId) : undefined
   if (!topic || !group) return request
   const taskId = cause?.taskId ?? (topic.kind === 'thread' ? store.groupTasks.forThread(topicId)?.id : undefined) ?? null
+  const view = new GroupView(brain, { groupId: group.id, botId, topicId })
   const isCoordinator = botId === group.coordinatorBotId
   return {
     ...request,
@@ -19,7 +20,7 @@ export function asMember(brain: Brain, request: RunRequest): RunRequest {
       sections.set('veskbot_group_role', isCoordinator && taskId === null ? words.coordinator : words.colleague)
       prompt?.(sections)
     },
-    group: { isCoordinator, context: async () => groupContext(brain, { groupId: group.id, botId, topicId }) },
+    group: { isCoordinator, context: () => view.read() },
     // What the others said comes with the group's news.
     recall: ({ botId: author, content }) => (author === botId ? { role: 'assistant', content: [{ type: 'text', text: content }] } : undefined),
   }

@@ -21,6 +21,7 @@ export class Asking {
     const { store } = this.#brain
     const { bot, topicId, cause: { groupId, cycleId } = {} } = run.request
     if (!groupId) throw new Error(words.onlyCoordinator)
+    if (store.groups.get(groupId)?.paused) throw new Error(words.paused)
     const asked = memberNamed(this.#brain, groupId, bot.id, member)
     const [self, other] = [`${topicId}:${bot.id}`, `${topicId}:${asked.id}`]
     // It would get its turn only once this one has ended.

@@ -13,7 +13,7 @@ import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import { groupWork as words } from '../../words/groupWork.ts'
 import { announceGroup } from './announceGroup.ts'
-import { startMemberWork } from './memberWork.ts'
+import { type MemberWork, startMemberWork } from './memberWork.ts'
 import { memberNamed, nameOf } from './members.ts'
 import { tellMessage, tellTask } from './taskNews.ts'
 
@@ -70,14 +70,10 @@ export class Assignments {
         const spec: HandoffSpec = { workflow: null, deliverables: [], acceptance: [], ...handoff }
         store.groupHandoffs.create({ taskId: id, spec, baseFolder: null })
       }
-      const expected = handoff && words.expects(handoff.files, handoff.form ?? undefined, handoff.condition ?? undefined)
-      startMemberWork(this.#brain, {
-        groupId, taskId: id, botId: assignee.id,
-        input: [words.request(bot.name, instructions), expected].filter(Boolean).join('\n\n'),
-        instructions: words.assignee(title),
-        cause: { parentRunId: run.id, cycleId: cycleId ?? null, triggerKey: `task:${id}` },
-      })
-      return store.groupTasks.get(id)
+      const created = store.groupTasks.get(id)
+      // It begins once the person lets the group go on.
+      if (created && !store.groups.get(groupId)?.paused) this.#begin(created, { parentRunId: run.id, cycleId: cycleId ?? null })
+      return created
     })
     if (!task) throw new Error(words.noTask)
     const detail = { collaborationAction: 'assign', groupId, targetBotId: assignee.id, taskId: task.id, conversationId: topicId, toolCallId } as const
@@ -119,13 +115,14 @@ export class Assignments {
   /** Begins whatever waits: work that was cut off, and coordinators that are to hear results. */
   goOn(groupId: string): void {
     const { store } = this.#brain
-    for (const { taskId, assigneeBotId, status, isWorking, runStatus, stopReason, runId } of store.groupAssignments.untold(groupId)) {
-      if (status !== 'open' || isWorking || runStatus !== 'aborted' || stopReason === 'user_stopped') continue
-      const title = store.groupTasks.get(taskId)?.title ?? ''
-      startMemberWork(this.#brain, {
-        groupId, taskId, botId: assigneeBotId, input: words.resumed, instructions: words.assignee(title),
-        cause: { afterRunId: runId, parentRunId: runId },
-      })
+    for (const assignment of store.groupAssignments.untold(groupId).filter(isHeld)) {
+      const task = store.groupTasks.get(assignment.taskId)
+      try {
+        if (task) this.#begin(task, {}, assignment.runId)
+      } catch (error) {
+        // The others can go on all the same.
+        if (!(error instanceof RpcError)) logFault(this.#brain, { module: 'groups', event: 'task_start_failed' }, error)
+      }
     }
     this.tellCoordinators(groupId)
   }
@@ -141,6 +138,18 @@ export class Assignments {
       const ended = tasks.filter(hasEnded)
       if (ended.length > 0) this.#wake(groupId, topicId, ended)
     }
+  }
+
+  /** Lets the member do its task, or go on with it where a run was cut off. */
+  #begin({ id: taskId, groupId, assigneeBotId, createdByBotId, title, instructions }: GroupTask, cause: MemberWork['cause'], cutOff: string | null = null): void {
+    const { spec } = this.#brain.store.groupHandoffs.get(taskId) ?? {}
+    const request = [words.request(nameOf(this.#brain, createdByBotId), instructions), spec && words.expects(spec)].filter(Boolean).join('\n\n')
+    startMemberWork(this.#brain, {
+      groupId, taskId, botId: assigneeBotId,
+      input: cutOff === null ? request : words.resumed,
+      instructions: words.assignee(title),
+      cause: { triggerKey: `task:${taskId}`, ...(cutOff !== null && { afterRunId: cutOff, parentRunId: cutOff }), ...cause },
+    })
   }
 
   #wake(groupId: string, topicId: string, ended: readonly Assignment[]): void {
@@ -229,6 +238,10 @@ function refuseTask(): never {
 }
 
 const MAX_REPORTS = 40_000
+
+/** Its member was cut off, though not by the person's stop, or has yet to begin. */
+export const isHeld = ({ status, isWorking, runStatus, stopReason }: Assignment): boolean =>
+  status === 'open' && !isWorking && (runStatus === null || (runStatus === 'aborted' && stopReason !== 'user_stopped'))
 
 /** One that was stopped, or that waits for the person, has nothing to tell yet. */
 const hasEnded = ({ status, runStatus }: Assignment): boolean => status !== 'open' || runStatus === 'error'

@@ -161,3 +161,43 @@ test('work that the program\'s end cut off waits for the person after the next s
     await again.stop()
   }
 })
+
+test('whoever is named answers, a running member takes an addition, and a task\'s thread reaches its member', async () => {
+  const { client } = bot.brain
+  const held = Promise.withResolvers<void>()
+  script({
+    Vesk: [
+      (async function* () { yield 'Well'; await held.promise })(),
+      (request) => [`And ${lastText(request)}`],
+      assign('Ada', 'Tide'), ['Wait'], ['Fine'],
+    ],
+    Ada: [['Ada here'], ['Noon'], (request) => [`${lastText(request)} it is`]],
+    Bob: [['Bob here']],
+  })
+  const both = Promise.all([done(members.ada), done(members.bob)])
+  const sent = await send('Who is there?', { mentions: [members.bob, members.ada] })
+  expect(sent.runs?.map(({ botId }) => botId)).toEqual([members.bob, members.ada])
+  await both
+  expect((await said()).map(([, text]) => text).toSorted()).toEqual(['Ada here', 'Bob here', 'Who is there?'])
+
+  const begun = bot.brain.next('chat.delta')
+  const { runId } = await send('Go')
+  await begun
+  const addition = { groupId: group.id, conversationId: group.conversationId, runId, mode: 'followUp' as const, text: 'stop', requestId: crypto.randomUUID() }
+  await expect(client.call('groups.append', { ...addition, botId: members.ada })).rejects.toThrow('append_target_required')
+  expect(await client.call('groups.append', { ...addition, botId: members.vesk })).toMatchObject({ id: addition.requestId, runId })
+  const answered = done(members.vesk)
+  held.resolve()
+  await answered
+  expect((await said()).at(-1)).toEqual(['vesk', 'And stop'])
+
+  const summed = bot.brain.next('chat.done', ({ botId }) => botId === members.vesk).then(() => done(members.vesk))
+  await send('When is high tide?')
+  await summed
+  const [task] = await client.call('groups.tasks', { groupId: group.id })
+  const threadId = task?.threadConversationId ?? ''
+  const thread = done(members.ada)
+  expect(await client.call('chat.send', { groupId: group.id, threadId, topicId: threadId, text: 'Midnight' })).toMatchObject({ threadId, groupId: group.id })
+  await thread
+  expect((await said(threadId)).at(-1)).toEqual(['ada', 'Midnight it is'])
+})

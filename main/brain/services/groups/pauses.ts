@@ -5,7 +5,7 @@ import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import { runs } from '../../engine/runs.ts'
 import { announceGroup } from './announceGroup.ts'
-import type { Assignments } from './assignments.ts'
+import { type Assignments, isHeld } from './assignments.ts'
 
 export interface PauseChange {
   readonly groupId: string
@@ -62,10 +62,8 @@ export class Pauses {
     const { store } = this.#brain
     const untold = store.groupAssignments.untold()
     for (const [groupId, tasks] of Map.groupBy(untold, (task) => task.groupId)) {
-      const isCutOff = tasks.some(({ status, isWorking, runStatus, stopReason }) =>
-        status === 'open' && !isWorking && runStatus === 'aborted' && stopReason !== 'user_stopped')
-      if (isCutOff && !store.groups.get(groupId)?.paused) {
-        store.groups.update(groupId, { paused: true })
+      if (tasks.some(isHeld) && !store.groups.get(groupId)?.paused) {
+        store.groups.pause(groupId)
         announceGroup(this.#brain, groupId)
       }
       this.#assignments.tellCoordinators(groupId)
