@@ -1,3 +1,4 @@
+import { cp } from 'node:fs/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 
 import type { Group } from '#contract/groups/group.ts'
@@ -5,7 +6,7 @@ import type { Group } from '#contract/groups/group.ts'
 import { lastText, texts, type ChatRequest, type Reply } from '../../../../test/modelServer.ts'
 import { type Brain, defineService } from '../../brain.ts'
 import { startTestBot, type TestBot } from '../../testBot.ts'
-import { startTestBrain } from '../../testBrain.ts'
+import { createDataFolder, startTestBrain } from '../../testBrain.ts'
 import { services as groupsOf } from './index.ts'
 
 let bot: TestBot
@@ -138,7 +139,7 @@ test('what the Bots do by themselves stops with a pause and at the limit of roun
   expect((await said()).map(([, text]) => text)).toEqual(['Count', 'Wait', 'One is done', 'Wait', 'Two is done', 'Finished'])
 })
 
-test('work that the program\'s end cut off waits for the person after the next start, and then goes on', async () => {
+test('work that a crash cut off waits for the person after the next start, and then goes on', async () => {
   const held = Promise.withResolvers<void>()
   script({
     Vesk: [assign('Ada', 'Tide'), ['Wait'], ['Finished']],
@@ -147,9 +148,10 @@ test('work that the program\'s end cut off waits for the person after the next s
   const begun = bot.brain.next('chat.delta', ({ botId }) => botId === members.ada)
   await send('When is high tide?')
   await begun
-  await bot.brain.stop()
-  held.resolve()
-  const again = await startTestBrain(bot.dataDir)
+  // What lies on the disk at this moment is all that a crash would leave.
+  await using left = await createDataFolder()
+  await cp(bot.dataDir, left.path, { recursive: true })
+  const again = await startTestBrain(left.path)
   try {
     await expect.poll(() => again.client.call('groups.get', { groupId: group.id })).toMatchObject({ paused: true })
     const finished = again.next('chat.done', ({ botId, threadId }) => botId === members.vesk && threadId === undefined)
@@ -158,6 +160,7 @@ test('work that the program\'s end cut off waits for the person after the next s
     const texts = (await again.client.call('chat.history', { groupId: group.id })).map(({ content }) => content)
     expect(texts).toEqual(['When is high tide?', 'Wait', 'Noon', 'Finished'])
   } finally {
+    held.resolve()
     await again.stop()
   }
 })
