@@ -204,3 +204,28 @@ test('whoever is named answers, a running member takes an addition, and a task\'
   await thread
   expect((await said(threadId)).at(-1)).toEqual(['ada', 'Midnight it is'])
 })
+
+test('the coordinator hears of a failure, the person lets the member try again, and closes what they don\'t need', async () => {
+  const { client } = bot.brain
+  script({
+    Vesk: [assign('Ada', 'Tide'), assign('Bob', 'Wind'), ['Wait'], ['Ada has failed'], ['Now it is there']],
+    Ada: [{ status: 400, message: 'No' }, ['Noon']],
+    Bob: [['Calm']],
+  })
+  const heard = () => expect.poll(async () => (await said()).at(-1)?.[1])
+  await send('When is high tide?')
+  await heard().toBe('Ada has failed')
+  const tasks = await client.call('groups.tasks', { groupId: group.id, section: 'open' })
+  expect(tasks).toMatchObject([{ title: 'Tide', activity: { state: 'error' } }])
+  const { id: taskId = '', threadConversationId: conversationId = '', activity } = tasks[0] ?? {}
+  const failed = { botId: members.ada, conversationId, failedRunId: activity?.failure?.runId ?? '' }
+  await client.call('runs.retry', { source: 'group', groupId: group.id, taskId, ...failed })
+  await heard().toBe('Now it is there')
+
+  const resolved = { groupId: group.id, taskId, status: 'cancelled', summary: 'No', confirmed: true } as const
+  expect(await client.call('groups.tasks.resolve', resolved)).toMatchObject({ status: 'done', summary: 'Noon' })
+  expect(await client.call('groups.tasks.summary', { groupId: group.id })).toMatchObject({ openCount: 0, closedCount: 2 })
+  expect(await client.call('groups.tasks.execution', { groupId: group.id, taskId })).toMatchObject({ items: [], resultMessageId: expect.any(String) })
+  expect((await client.call('groups.tasks.history', { groupId: group.id, taskId })).messages.at(-1)?.content).toBe('Noon')
+  expect(await client.call('groups.execution.tasks', { groupId: group.id })).toEqual({ items: [], nextBefore: null })
+})
