@@ -6,8 +6,6 @@ import { truncateMiddle } from '#platform/agent/context.ts'
 type Member = Pick<Bot, 'id' | 'name' | 'description'>
 type Task = Pick<GroupTask, 'id' | 'title' | 'status' | 'summary'>
 
-const MAX_RESULTS = 40_000
-
 /** What members of a group read about working together. */
 export const groupWork = {
   information: (name: string): string => `You work in the group "${name}", a team of AI agents that one person talks with.`,
@@ -42,9 +40,13 @@ export const groupWork = {
   noAnswer: (name: string): string => `${name} could not answer. Go on without it, or ask somebody else.`,
   noTask: 'You have no open task here.',
   finished: 'The task is closed. End your turn with a short last word, if any.',
-  outcome: ({ id, title, status, summary }: Task, name: string, failure: string | undefined, room = MAX_RESULTS): string => {
+  outcome: ({ id, title, status, summary }: Task, name: string, { failure, missing, room }: { failure: string | undefined; missing: readonly string[]; room: number }): string => {
     const state = failure !== undefined ? `failed (${failure}) and is still open` : status === 'done' ? 'is done' : status === 'cancelled' ? 'was cancelled' : 'is still open'
-    return `Task ${id} "${title}" of ${name} ${state}.${summary ? `\n${truncateMiddle(summary, room)}` : ''}`
+    return [
+      `Task ${id} "${title}" of ${name} ${state}.`,
+      summary && truncateMiddle(summary, room),
+      missing.length > 0 && `These files are missing: ${missing.join(', ')}`,
+    ].filter(Boolean).join('\n')
   },
   outcomes: (reports: readonly string[]): string =>
     `[From the application: the tasks that you gave out have ended. The person has seen the results. Go on from them: hand out what follows, or tell the person the outcome in a few words.]\n\n${reports.join('\n\n')}`,

@@ -3,6 +3,7 @@ import type { GroupTask } from '#contract/groups/task.ts'
 import { HANDOFF_LIMIT } from '#contract/groups/handoff.ts'
 import { userQuestionPause } from '#contract/execution/question.ts'
 import { recordedFact } from '#contract/chat/usage.ts'
+import type { DeliveryItem } from '#contract/receipts/delivery.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Assignment } from '#store/groups/groupAssignmentsRepo.ts'
 
@@ -12,7 +13,9 @@ import type { Run, RunResult } from '../../engine/run.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { runs } from '../../engine/runs.ts'
 import { groupWork as words } from '../../words/groupWork.ts'
+import { workplaceOf } from '../../tools/workplace.ts'
 import { announceGroup } from './announceGroup.ts'
+import { checkFiles } from './deliveredFiles.ts'
 import { type MemberWork, startMemberWork } from './memberWork.ts'
 import { memberNamed, nameOf } from './members.ts'
 import { tellMessage, tellTask } from './taskNews.ts'
@@ -40,15 +43,17 @@ export class Assignments {
   /** The tasks of which each run of a coordinator is being told. */
   readonly #telling = new Map<string, readonly string[]>()
 
+  /** Runs that were told of missing files. */
+  readonly #incomplete = new Set<string>()
+
   constructor(brain: Brain) {
     this.#brain = brain
     runs(brain).onStarted((run) => this.#tellState(run))
     runs(brain).onEnded(({ run, result }) => {
-      try {
-        this.#ended(run, result)
-      } catch (error) {
-        logFault(brain, { module: 'groups', event: 'task_end_failed', runId: run.id }, error)
-      }
+      const end = brain.activity.begin()
+      this.#ended(run, result)
+        .catch((error: unknown) => logFault(brain, { module: 'groups', event: 'task_end_failed', runId: run.id }, error))
+        .finally(end)
     })
   }
 
@@ -82,16 +87,43 @@ export class Assignments {
     return words.assigned(task, assignee.name)
   }
 
-  /** The member closes its task. */
-  finish(run: RunContext, status: 'done' | 'cancelled', summary: string): string {
+  /** The member closes its task. When files are missing it hears so once, and may then say why. */
+  async finish(run: RunContext, status: 'done' | 'cancelled', summary: string): Promise<string> {
     const { store } = this.#brain
     const { bot, cause: { taskId } = {} } = run.request
-    const task = taskId ? store.groupTasks.get(taskId) : undefined
-    if (task?.assigneeBotId !== bot.id || task.status !== 'open') throw new Error(words.noTask)
+    const mine = (): GroupTask => {
+      const task = taskId ? store.groupTasks.get(taskId) : undefined
+      if (task?.assigneeBotId !== bot.id || task.status !== 'open') throw new Error(words.noTask)
+      return task
+    }
+    if (status === 'done' && !this.#incomplete.has(run.id)) {
+      this.#incomplete.add(run.id)
+      const missing = missingIn(await this.#filesOf(mine()) ?? [])
+      if (missing.length > 0) throw new Error(words.incomplete(missing))
+    }
+    const task = mine()
     store.groupTasks.finish(task.id, bot.id, status, summary)
     store.groupTasks.bindFinish(task.id, run.id)
     tellTask(this.#brain, task.id)
     return words.finished
+  }
+
+  /** How those files stand that the coordinator wants from a task. The steps of plans have checks of their own. */
+  async #filesOf({ id, assigneeBotId, threadConversationId: topicId }: GroupTask): Promise<DeliveryItem[] | undefined> {
+    const { spec } = this.#brain.store.groupHandoffs.get(id) ?? {}
+    if (!spec || spec.workflowStep) return undefined
+    return checkFiles(workplaceOf(this.#brain, { bot: { id: assigneeBotId }, topicId }).primary, spec.files)
+  }
+
+  /** Records what came of a task that is done. */
+  async #judge(task: GroupTask): Promise<void> {
+    const { groupHandoffs } = this.#brain.store
+    const begun = performance.now()
+    const items = await this.#filesOf(task)
+    if (!items || this.#brain.stopping.aborted) return
+    const artifacts = items.flatMap(({ status, deliverable }) => (status === 'pass' && deliverable ? [deliverable] : []))
+    groupHandoffs.setResult(task.id, { items, artifacts, durationMs: Math.round(performance.now() - begun) })
+    groupHandoffs.setState(task.id, artifacts.length === items.length ? 'met' : 'unmet')
   }
 
   /** The person closes a task, whatever its member makes of it. */
@@ -161,7 +193,8 @@ export class Assignments {
     const reports = ended.flatMap(({ taskId, assigneeBotId, runStatus, runId }) => {
       const task = store.groupTasks.get(taskId)
       const failure = task?.status === 'open' && runStatus === 'error' ? store.runs.get(runId ?? '')?.errorCode ?? 'internal' : undefined
-      return task ? words.outcome(task, nameOf(this.#brain, assigneeBotId), failure, MAX_REPORTS / ended.length) : []
+      const about = { failure, missing: missingIn(task?.handoff?.items ?? []), room: MAX_REPORTS / ended.length }
+      return task ? words.outcome(task, nameOf(this.#brain, assigneeBotId), about) : []
     })
     const parentRunId = ended.findLast(({ runId }) => runId !== null)?.runId ?? null
     const { id } = startMemberWork(this.#brain, { groupId, botId: group.coordinatorBotId, topicId, input: words.outcomes(reports), cause: { parentRunId } })
@@ -180,21 +213,22 @@ export class Assignments {
     if (taskId) tellTask(this.#brain, taskId)
   }
 
-  #ended(run: Run, result: RunResult): void {
+  async #ended(run: Run, result: RunResult): Promise<void> {
     const { store, stopping } = this.#brain
     const told = this.#telling.get(run.id)
     this.#telling.delete(run.id)
+    this.#incomplete.delete(run.id)
     const record = store.runs.get(run.id)
     // What the brain's own stop cut off comes again.
     if (!record?.groupId || stopping.aborted) return
     const wasHeld = record.status === 'aborted' && record.stopReason !== 'user_stopped'
     if (told && !wasHeld) store.groupAssignments.told(told, run.id)
-    if (record.taskId) this.#taskEnded(record.taskId, run, result)
+    if (record.taskId) await this.#taskEnded(record.taskId, run, result)
     this.tellCoordinators(record.groupId)
   }
 
-  #taskEnded(taskId: string, run: Run, result: RunResult): void {
-    const { store } = this.#brain
+  async #taskEnded(taskId: string, run: Run, result: RunResult): Promise<void> {
+    const { store, stopping } = this.#brain
     const task = store.groupTasks.get(taskId)
     if (task?.assigneeBotId === run.botId && store.groupAssignments.has(taskId)) {
       const message = run.outlet.messageId ? store.messages.get(run.outlet.messageId) : undefined
@@ -206,6 +240,9 @@ export class Assignments {
         store.groupTasks.finish(taskId, run.botId, 'done', result.text)
         store.groupTasks.bindFinish(taskId, run.id)
       }
+      const closed = store.groupTasks.get(taskId)
+      if (closed?.status === 'done' && closed.handoff?.state === 'pending') await this.#judge(closed)
+      if (stopping.aborted) return
       this.#publish(taskId)
     }
     tellTask(this.#brain, taskId)
@@ -236,6 +273,9 @@ export class Assignments {
 function refuseTask(): never {
   throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_task')
 }
+
+const missingIn = (items: readonly DeliveryItem[]): string[] =>
+  items.flatMap(({ status, deliverable }) => (status === 'fail' && deliverable ? [deliverable] : []))
 
 const MAX_REPORTS = 40_000
 

@@ -90,6 +90,20 @@ const question = {
 /** The next reply of a member that ends. */
 const done = (botId: string) => bot.brain.next('chat.done', (event) => event.botId === botId)
 
+test('a member that forgot a file hears of it before its task is closed', async () => {
+  const finish: Reply = [{ tool: 'finish_task', input: { summary: 'In tide.md' } }]
+  script({
+    Vesk: [[{ tool: 'assign_task', input: { member: 'Ada', title: 'Tide', instructions: 'Write it down', files: ['tide.md'], condition: 'It is short' } }], ['Wait'], ['Fine']],
+    Ada: [finish, (request) => {
+      expect(resultIn(request)).toContain('missing or empty: tide.md')
+      return finish
+    }, ['Sorry']],
+  })
+  await send('Write down the tide')
+  await expect.poll(async () => (await said()).at(-1)).toEqual(['vesk', 'Fine'])
+  expect(await bot.brain.client.call('groups.tasks', { groupId: group.id })).toMatchObject([{ status: 'done', handoff: { files: ['tide.md'], condition: 'It is short', state: 'unmet', items: [{ reason: 'missing_file' }] } }])
+})
+
 test('a member asks the person, who answers where they talk with the group', async () => {
   const { client } = bot.brain
   script({
