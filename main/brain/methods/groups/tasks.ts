@@ -4,6 +4,7 @@ import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { liveMessage } from '../../engine/liveMessage.ts'
 import { isUsable } from '../../engine/runModel.ts'
 import { checkpointOf } from '../../services/execution/checkpoint.ts'
+import { briefOf } from '../../services/groupPlans/brief.ts'
 import { services as groupsOf } from '../../services/groups/index.ts'
 import { tellTask } from '../../services/groups/taskNews.ts'
 import { defineMethods } from '../handlers.ts'
@@ -20,6 +21,7 @@ export const methods = defineMethods((brain) => {
   return {
     'groups.tasks': ({ groupId, ...page }) => store.groupTasks.list(groupId, page),
     'groups.tasks.summary': (query) => store.groupTasks.summary(query),
+    'groups.tasks.brief': (task) => briefOf(brain, taskOf(task)),
     'groups.tasks.history': ({ before, limit = DEFAULT_PAGE, ...task }) => {
       const messages = store.messages.list(taskOf(task).threadConversationId, { before, limit }).map((message) => liveMessage(brain, message))
       return { messages, nextBefore: messages.length === limit ? messages[0]?.id ?? null : null }

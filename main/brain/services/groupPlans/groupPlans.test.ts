@@ -122,6 +122,12 @@ test('members carry out a plan together, through a failed check, a pause, a kill
   await look.reached
   expect(bot.server.requests.some((request) => texts(request).join('\n').includes('lacks sections: Summary'))).toBe(true)
 
+  const reported = (await brain.client.call('groups.tasks', { groupId: group.id, status: 'done' })).find(({ title }) => title === 'report')
+  expect(await brain.client.call('groups.tasks.brief', { groupId: group.id, taskId: reported?.id ?? '' })).toMatchObject({
+    step: { index: 3, title: 'report' }, total: 4, previous: [{ title: 'facts' }, { title: 'figures' }], next: [{ title: 'look' }],
+    deliverables: [{ path: 'report.md', delivered: true, open: { folderId: 'home', path: 'report.md' } }], acceptance: [{ by: 'program', state: 'pass' }],
+  })
+
   // The process dies while the last step is at work.
   await using copy = await createDataFolder()
   await cp(bot.dataDir, copy.path, { recursive: true })

@@ -125,7 +125,7 @@ export class GroupView {
     }
   }
 
-  #textOf({ id, kind, name, mimeType }: Attached): Promise<string> | string {
+  async #textOf({ id, kind, name, mimeType }: Attached): Promise<string> {
     if (kind === 'image' || !mimeType.startsWith('text/')) return ''
     return once(this.#texts, id, async () => {
       const text = await readAttachment(this.#brain, id).then(({ bytes }) => bytes()).then((bytes) => bytes.toString('utf8'), () => '')

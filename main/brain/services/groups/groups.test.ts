@@ -195,7 +195,7 @@ test('whoever is named answers, a running member takes an addition, and a task\'
   const sent = await send('Who is there?', { mentions: [members.bob, members.ada] })
   expect(sent.runs?.map(({ botId }) => botId)).toEqual([members.bob, members.ada])
   await both
-  expect((await said()).map(([, text]) => text).toSorted()).toEqual(['Ada here', 'Bob here', 'Who is there?'])
+  expect(new Set((await said()).map(([, text]) => text))).toEqual(new Set(['Who is there?', 'Ada here', 'Bob here']))
 
   const begun = bot.brain.next('chat.delta')
   const { runId } = await send('Go')
@@ -208,9 +208,8 @@ test('whoever is named answers, a running member takes an addition, and a task\'
   await answered
   expect((await said()).at(-1)).toEqual(['vesk', 'And stop'])
 
-  const summed = bot.brain.next('chat.done', ({ botId }) => botId === members.vesk).then(() => done(members.vesk))
   await send('When is high tide?')
-  await summed
+  await expect.poll(async () => (await said()).at(-1)).toEqual(['vesk', 'Fine'])
   const [task] = await client.call('groups.tasks', { groupId: group.id })
   const threadId = task?.threadConversationId ?? ''
   const thread = done(members.ada)
