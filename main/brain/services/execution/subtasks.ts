@@ -1,6 +1,5 @@
 import type { Bot } from '#contract/bots/bot.ts'
 import { chatAddition, type ChatAdditionMode } from '#contract/chat/additions.ts'
-import { replyProgressStart } from '#contract/chat/usage.ts'
 import type { TaskMessageReceipt } from '#contract/execution/taskMethods.ts'
 import type { TaskStatus, TaskSummary } from '#contract/execution/task.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
@@ -13,6 +12,7 @@ import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import type { Run, RunResult } from '../../engine/run.ts'
 import type { RunContext, RunRequest } from '../../engine/runContext.ts'
+import { finalAnswer } from '../../engine/finalAnswer.ts'
 import { chooseModel } from '../../engine/runModel.ts'
 import { runs } from '../../engine/runs.ts'
 import { startReply } from '../../engine/startReply.ts'
@@ -245,7 +245,7 @@ export class Subtasks {
   /** What was written last, without what was said on the way. */
   #answerOf({ outlet }: Run, { text }: RunResult): string {
     const message = outlet.messageId ? this.#brain.store.messages.get(outlet.messageId) : undefined
-    return message ? text.slice(replyProgressStart(message, text)).trim() : text
+    return message ? finalAnswer(message) : text
   }
 
   #settle(task: TaskSummary): void {

@@ -1,3 +1,5 @@
+import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+
 import type { Brain } from '../../brain.ts'
 import type { RunRequest } from '../../engine/runContext.ts'
 import { groupWork as words } from '../../words/groupWork.ts'
@@ -10,6 +12,8 @@ export function asMember(brain: Brain, request: RunRequest): RunRequest {
   const topic = store.topics.get(topicId)
   const group = topic?.groupId ? store.groups.get(topic.groupId) : undefined
   if (!topic || !group) return request
+  // Nobody would see what it does there.
+  if (group.archivedAt || !group.members.some((member) => member.botId === botId)) throw new RpcError(RpcErrorCodes.busy, 'group_member_unavailable')
   const taskId = cause?.taskId ?? (topic.kind === 'thread' ? store.groupTasks.forThread(topicId)?.id : undefined) ?? null
   const view = new GroupView(brain, { groupId: group.id, botId, topicId })
   const isCoordinator = botId === group.coordinatorBotId

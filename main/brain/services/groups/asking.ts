@@ -2,6 +2,7 @@ import { HANDOFF_LIMIT } from '#contract/groups/handoff.ts'
 import { untilAborted } from '#platform/base/wait.ts'
 
 import type { Brain } from '../../brain.ts'
+import { finalAnswer } from '../../engine/finalAnswer.ts'
 import type { RunContext } from '../../engine/runContext.ts'
 import { groupWork as words } from '../../words/groupWork.ts'
 import { startMemberWork } from './memberWork.ts'
@@ -37,9 +38,9 @@ export class Asking {
     })
     this.#waiting.set(self, other)
     try {
-      const { status, text } = await untilAborted(answering.ended, signal)
-      if (status !== 'done' || !text.trim()) throw new Error(words.noAnswer(asked.name))
-      return text
+      const { status } = await untilAborted(answering.ended, signal)
+      const reply = status === 'done' ? store.messages.get(answering.outlet.messageId ?? '') : undefined
+      return (reply && finalAnswer(reply)) || words.noAnswer(asked.name)
     } finally {
       this.#waiting.delete(self)
       // Whoever stops a member wants no answer for it either.

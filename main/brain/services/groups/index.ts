@@ -5,10 +5,12 @@ import { Assignments } from './assignments.ts'
 import { FolderChoices } from './folderChoices.ts'
 import { type MemberWork, startMemberWork } from './memberWork.ts'
 import { Pauses } from './pauses.ts'
+import { Results } from './results.ts'
 
 /** Lets the Bots of a group work together. */
 export const services = defineService((brain) => {
-  const assignments = new Assignments(brain)
+  const results = new Results(brain)
+  const assignments = new Assignments(brain, results)
   return {
     work: (work: MemberWork) => startMemberWork(brain, work),
     assignments,
@@ -17,6 +19,6 @@ export const services = defineService((brain) => {
     isBusy: (topicId: string): boolean =>
       runs(brain).active.some((run) => !run.hasEnded && [run.topicId, brain.store.topics.get(run.topicId)?.threadOf].includes(topicId)),
     asking: new Asking(brain),
-    pauses: new Pauses(brain, assignments),
+    pauses: new Pauses(brain, assignments, results),
   }
 })

@@ -6,6 +6,7 @@ import type { Brain } from '../../brain.ts'
 import { runs } from '../../engine/runs.ts'
 import { announceGroup } from './announceGroup.ts'
 import { type Assignments, isHeld } from './assignments.ts'
+import type { Results } from './results.ts'
 
 export interface PauseChange {
   readonly groupId: string
@@ -18,11 +19,12 @@ export class Pauses {
   readonly #assignments: Assignments
   readonly #changed: Emitter<PauseChange>
 
-  constructor(brain: Brain, assignments: Assignments) {
+  constructor(brain: Brain, assignments: Assignments, results: Results) {
     this.#brain = brain
     this.#assignments = assignments
     this.#changed = new Emitter((error) => logFault(brain, { module: 'groups', event: 'pause_listener_failed' }, error))
     this.#holdInterrupted()
+    results.catchUp().catch((error: unknown) => logFault(brain, { module: 'groups', event: 'results_failed' }, error))
   }
 
   /** The runs are told to stop by then, or may begin again. */
@@ -66,7 +68,6 @@ export class Pauses {
         store.groups.pause(groupId)
         announceGroup(this.#brain, groupId)
       }
-      this.#assignments.tellCoordinators(groupId)
     }
   }
 }
