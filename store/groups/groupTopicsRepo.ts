@@ -91,6 +91,13 @@ export class GroupTopicsRepo {
     })
   }
 
+  setFolders(groupId: string, topicId: string, folders: TopicFolders): void {
+    this.#database.transaction(() => {
+      if (this.#store.topics.forGroup(groupId)?.id === topicId) this.#useFolders(groupId, folders)
+      else this.#keep(topicId, folders, (this.#kept(topicId)?.revision ?? 0) + 1)
+    })
+  }
+
   /** What a topic, or the one above a thread, works in. */
   folders(groupId: string, topicId: string): { folders: GroupFolder[]; primaryFolderId: string | null; revision: number } {
     const topic = this.#store.topics.get(topicId)
@@ -132,9 +139,11 @@ export class GroupTopicsRepo {
   #keepFolders(groupId: string): void {
     const topic = this.#store.topics.forGroup(groupId)
     if (!topic) return
-    const { folders, primaryFolderId } = this.current(groupId)
-    const { revision } = this.#store.groupFolders.identity(groupId)
-    insertRow(this.#database, 'group_topic_folders', { conversationId: topic.id, folders: JSON.stringify(folders), primaryFolderId, revision },
+    this.#keep(topic.id, this.current(groupId), this.#store.groupFolders.identity(groupId).revision)
+  }
+
+  #keep(conversationId: string, { folders, primaryFolderId }: TopicFolders, revision: number): void {
+    insertRow(this.#database, 'group_topic_folders', { conversationId, folders: JSON.stringify(folders), primaryFolderId, revision },
       `ON CONFLICT (conversation_id) DO UPDATE
       SET folders = excluded.folders, primary_folder_id = excluded.primary_folder_id, revision = excluded.revision`)
   }

@@ -39,6 +39,7 @@ export const groupWork = {
   asked: (name: string, question: string): string => `[${name} asks you:]\n${question}`,
   noAnswer: (name: string): string => `${name} could not answer. Go on without it, or ask somebody else.`,
   noTask: 'You have no open task here.',
+  stoppedInEditor: 'Stopped in the editor. / 已在编辑器中停止。',
   finished: 'The task is closed. End your turn with a short last word, if any.',
   outcome: ({ id, title, status, summary }: Task, name: string, { failure, missing, room }: { failure: string | undefined; missing: readonly string[]; room: number }): string => {
     const state = failure !== undefined ? `failed (${failure}) and is still open` : status === 'done' ? 'is done' : status === 'cancelled' ? 'was cancelled' : 'is still open'

@@ -4,7 +4,7 @@ import type { Group } from '#contract/groups/group.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { announceGroup } from '../../services/groups/announceGroup.ts'
-import { services as groupsOf } from '../../services/groups/index.ts'
+import { isTopicBusy } from '../../services/groups/topicChanges.ts'
 import { groupHome } from '../../services/workplace/selectedFolders.ts'
 import { usableFolder } from '../../services/workplace/topicFolders.ts'
 import { defineMethods } from '../handlers.ts'
@@ -18,7 +18,7 @@ export const methods = defineMethods((brain) => {
   }
   /** Members at work would lose the ground under their feet. */
   const change = (groupId: string, kind: 'added' | 'removed' | undefined, write: () => void): Group => {
-    if (groupsOf(brain).isBusy(groupOf(groupId).conversationId)) throw new RpcError(RpcErrorCodes.busy, 'topic_workplace_busy')
+    if (isTopicBusy(brain, groupOf(groupId).conversationId)) throw new RpcError(RpcErrorCodes.busy, 'topic_workplace_busy')
     write()
     const group = groupOf(groupId)
     if (kind) store.audit.append({ botId: group.coordinatorBotId, kind: `group.folder.${kind}`, detail: { groupId, actor: 'user' } })

@@ -9,6 +9,7 @@ import type { TopicFolders } from '#store/groups/groupTopicsRepo.ts'
 import { liveMessage } from '../../engine/liveMessage.ts'
 import { announceGroup } from '../../services/groups/announceGroup.ts'
 import { services as groupsOf } from '../../services/groups/index.ts'
+import { archiveTopic, groupTopic, isTopicBusy } from '../../services/groups/topicChanges.ts'
 import { usableFolder } from '../../services/workplace/topicFolders.ts'
 import { defineMethods } from '../handlers.ts'
 
@@ -21,22 +22,19 @@ const home: TopicFolders = { folders: [], primaryFolderId: null }
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
-  const { choices, isBusy } = groupsOf(brain)
+  const { choices } = groupsOf(brain)
   const refuse = (reason: string, code: number = RpcErrorCodes.invalidParams): never => {
     throw new RpcError(code, reason)
   }
   const groupOf = (groupId: string): Group => store.groups.get(groupId) ?? refuse('unknown_group')
-  const topicOf = ({ groupId, topicId }: Named): Conversation => {
-    const topic = store.topics.get(topicId)
-    return topic?.groupId === groupId && topic.kind === 'group' ? topic : refuse('group_topic_unavailable')
-  }
+  const topicOf = ({ groupId, topicId }: Named): Conversation => groupTopic(brain, groupId, topicId)
   const shown = (groupId: string, topic: Conversation): GroupTopic => {
     const { folders, primaryFolderId, revision: workspaceRevision } = store.groupTopics.folders(groupId, topic.id)
     return {
       ...topic, folders, primaryFolderId, workspaceRevision,
       messageCount: store.groupTopics.messageCount(topic.id),
       ...(store.topics.forGroup(groupId)?.id === topic.id && { isCurrent: true }),
-      ...(isBusy(topic.id) && { workplaceBusy: true }),
+      ...(isTopicBusy(brain, topic.id) && { workplaceBusy: true }),
     }
   }
   const changed = (groupId: string, topicId: string, kind: 'created' | 'renamed' | 'archived' | 'restored' | 'switched'): Group => {
@@ -66,19 +64,8 @@ export const methods = defineMethods((brain) => {
       const folders = wanted ? choices.resolve(groupId, wanted) : inheritWorkspace ? store.groupTopics.current(groupId) : home
       return changed(groupId, store.groupTopics.create(groupId, folders, requestId).id, 'created')
     },
-    'groups.topics.archive': (named) => {
-      const { groupId, topicId } = named
-      if (topicOf(named).archivedAt) refuse('group_topic_stale')
-      if (isBusy(topicId)) refuse('topic_archive_busy', RpcErrorCodes.busy)
-      store.database.transaction(() => {
-        if (store.topics.forGroup(groupId)?.id === topicId) {
-          // The person always has a topic to write in.
-          const next = store.groupTopics.list(groupId, { limit: 2 }).find(({ id }) => id !== topicId)
-          if (next) store.groupTopics.switch(groupId, next.id)
-          else store.groupTopics.create(groupId, store.groupTopics.current(groupId))
-        }
-        store.topics.archive(topicId)
-      })
+    'groups.topics.archive': ({ groupId, topicId }) => {
+      archiveTopic(brain, groupId, topicId)
       return changed(groupId, topicId, 'archived')
     },
     'groups.topics.rename': ({ title, ...named }) => {

@@ -102,6 +102,10 @@ export class Assignments {
     const task = mine()
     store.groupTasks.finish(task.id, bot.id, status, summary)
     store.groupTasks.bindFinish(task.id, run.id)
+    store.audit.append({
+      botId: bot.id, runId: run.id, kind: status === 'done' ? 'collaboration.completed' : 'collaboration.cancelled',
+      detail: { collaborationAction: status === 'done' ? 'complete' : 'cancel', groupId: task.groupId, taskId: task.id, conversationId: task.threadConversationId },
+    })
     tellTask(this.#brain, task.id)
     return words.finished
   }

@@ -1,5 +1,4 @@
 import { defineService } from '../../brain.ts'
-import { runs } from '../../engine/runs.ts'
 import { Asking } from './asking.ts'
 import { Assignments } from './assignments.ts'
 import { FolderChoices } from './folderChoices.ts'
@@ -15,9 +14,6 @@ export const services = defineService((brain) => {
     work: (work: MemberWork) => startMemberWork(brain, work),
     assignments,
     choices: new FolderChoices(brain),
-    /** Whether members work in a topic or in the threads under it. */
-    isBusy: (topicId: string): boolean =>
-      runs(brain).active.some((run) => !run.hasEnded && [run.topicId, brain.store.topics.get(run.topicId)?.threadOf].includes(topicId)),
     asking: new Asking(brain),
     pauses: new Pauses(brain, assignments, results),
   }
