@@ -98,3 +98,31 @@ test('a group that is dissolved ends what its members do first', async () => {
   expect(await client.call('groups.list', {})).toEqual([])
   await expect(client.call('groups.get', { groupId: group.id })).rejects.toThrow('unknown_group')
 })
+
+test('an editor follows what it asked a group for, and stops it', async () => {
+  const { client } = bot.brain
+  const groupId = group.id
+  await using outside = await createDataFolder()
+  bot.brain.picks.push(outside.path)
+  const choice = await client.call('groups.topics.pickFolder', { groupId })
+  const { topicId } = await client.call('groups.acp.topics.create', { groupId, selection: { primary: choice?.choiceId ?? '', readonly: [] }, yolo: true })
+  expect(await client.call('conversations.yolo.get', { conversationId: topicId })).toMatchObject({ enabled: true })
+  expect(await client.call('groups.acp.topics.attach', { groupId, topicId, cwd: outside.path })).toEqual({ topicId })
+  await expect(client.call('groups.acp.topics.attach', { groupId, topicId, cwd: '/' })).rejects.toThrow('topic_folder_mismatch')
+
+  const first = await client.call('groups.acp.send', { groupId, topicId, text: 'Hello' })
+  const snapshot = () => client.call('groups.acp.snapshot', first)
+  await expect.poll(snapshot).toMatchObject({ ...first, state: 'completed', complete: true, terminal: true, drained: true, activeRunIds: [] })
+
+  bot.server.answer = async function* () {
+    yield 'Well'
+    await new Promise(() => {})
+  }
+  const begun = bot.brain.next('chat.delta')
+  const second = await client.call('groups.acp.send', { groupId, topicId, text: 'Go on' })
+  await begun
+  expect(await client.call('groups.acp.snapshot', second)).toMatchObject({ state: 'running', terminal: false, activeRunIds: [second.runId] })
+  expect(await client.call('groups.acp.cancel', second)).toMatchObject({ state: 'cancelled', terminal: true, drained: true })
+  await client.call('groups.acp.topics.archive', { groupId, topicId })
+  await expect(client.call('groups.acp.send', { groupId, topicId, text: 'Hello' })).rejects.toThrow('group_topic_stale')
+})
