@@ -12,6 +12,7 @@ export function recover(store: Store): void {
   store.reviews.recover()
   store.groupMemberWorkspaces.interrupted()
   store.memoryDreams.recover(now())
+  store.memoryExtractions.recover()
   recoverJournal(store)
   store.childTasks.recover()
 

@@ -38,7 +38,10 @@ import { GroupTopicsRepo } from './groups/groupTopicsRepo.ts'
 import { GroupTasksRepo } from './groups/groupTasksRepo.ts'
 import { ImageArtifactsRepo } from './images/imageArtifactsRepo.ts'
 import { InboxRepo } from './inbox/inboxRepo.ts'
+import { MemoriesRepo } from './memory/memoriesRepo.ts'
 import { MemoryDreamRepo } from './memory/memoryDreamRepo.ts'
+import { MemoryExtractionsRepo } from './memory/memoryExtractionsRepo.ts'
+import { MemoryProposalsRepo } from './memory/memoryProposalsRepo.ts'
 import { MemoryUndoRepo } from './memory/memoryUndoRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
 import { ConversationRetriesRepo } from './messages/conversationRetriesRepo.ts'
@@ -126,6 +129,9 @@ export class Store {
   readonly backgroundFailures = new BackgroundFailuresRepo(this)
   readonly inbox = new InboxRepo(this)
   readonly audit = new AuditRepo(this)
+  readonly memories = new MemoriesRepo(this)
+  readonly memoryProposals = new MemoryProposalsRepo(this)
+  readonly memoryExtractions = new MemoryExtractionsRepo(this)
   readonly memoryDreams = new MemoryDreamRepo(this)
   readonly memoryUndos = new MemoryUndoRepo(this)
   readonly groups = new GroupsRepo(this)

@@ -233,6 +233,7 @@ export class GroupsRepo {
       }
       removeSettingsBelow(this.#database, `group-verification-unstarted:${id}:`)
       for (const key of [groupPermissionsKey(id), groupExecutionKey(id)]) removeSetting(this.#database, key)
+      this.#store.memories.clear({ scope: 'group', ownerId: id })
       this.#database.run('DELETE FROM groups WHERE id = ?', id)
       return files
     })

@@ -2,6 +2,7 @@ import { inboxCursor, type InboxKind, splitInboxCursor } from '#contract/inbox/c
 import { type InboxCounts, type InboxItem, InboxItemSchema, type InboxPage } from '#contract/inbox/item.ts'
 
 import { defaultPageLimit } from '../base/page.ts'
+import { memoryInboxSource } from '../memory/memoryInboxSource.ts'
 import { planActionInboxSource, planInboxSource } from '../plans/planInbox.ts'
 import type { Store } from '../store.ts'
 import { failureInboxSource } from '../failures/failureInboxSource.ts'
@@ -13,6 +14,7 @@ import type { InboxRow, InboxSource } from './source.ts'
 
 const sources: readonly InboxSource[] = [
   approvalInboxSource, questionInboxSource, planInboxSource, planActionInboxSource, handoffInboxSource, todoInboxSource, failureInboxSource,
+  memoryInboxSource,
 ]
 const rows = sources.map(({ select }) => `SELECT kind, id, at, messageId FROM (${select})`).join(' UNION ALL ')
 

@@ -13,7 +13,7 @@ test('a Bot learns what changes, and each request begins as the last one did', a
   let mood = 'calm'
   const memories = defineService((brain: Brain) => {
     const facts = factsOf(brain)
-    facts.addBlock('memory', () => memory)
+    facts.addBlock('tastes', () => memory)
     facts.addBlock('broken', () => { throw new Error('No luck') })
     facts.addState(() => `The sea is ${mood}.`)
     return {}
@@ -36,10 +36,10 @@ test('a Bot learns what changes, and each request begins as the last one did', a
   for (const [index, request] of told.entries()) expect(request.slice(0, told[index - 1]?.length ?? 0)).toEqual(told[index - 1] ?? [])
   const news = told.map((request, index) => request.slice(told[index - 1]?.length ?? 1))
   expect(news).toEqual([
-    [expect.stringMatching(/<workplace>.*<memory>\nLikes tea\n/s), expect.stringMatching(/^\[Run state 1\]\n.*calm/s), 'One'],
+    [expect.stringMatching(/<workplace>.*<tastes>\nLikes tea\n/s), expect.stringMatching(/^\[Run state 1\]\n.*calm/s), 'One'],
     ['Waves ［Run state 9]', expect.stringMatching(/^\[Run state 2\]\n.*rough/s)],
     ['Fine', 'Two'],
-    ['Fine', expect.stringMatching(/^\[Reference from the application\]\n<memory>\nLikes coffee\n<\/memory>$/), 'Three'],
+    ['Fine', expect.stringMatching(/^\[Reference from the application\]\n<tastes>\nLikes coffee\n<\/tastes>$/), 'Three'],
     ['Fine', expect.stringContaining('Nothing any more.'), 'Four'],
   ])
 })

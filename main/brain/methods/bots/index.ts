@@ -4,6 +4,7 @@ import { BOT_AVATAR_COLORS } from '#contract/bots/avatarColors.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { runs as runsOf } from '../../engine/runs.ts'
+import { person } from '../../services/memory/owners.ts'
 import { defineMethods } from '../handlers.ts'
 import { announceBot, makeBot } from './makeBot.ts'
 import { nameFrom } from './nameFrom.ts'
@@ -16,7 +17,8 @@ export const methods = defineMethods((brain) => {
     'bots.profile': ({ botId }) => {
       const bot = store.bots.get(botId)
       if (!bot) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
-      return { bot, memories: [], proposals: [], permissionOverrides: bot.permissionOverrides ?? {} }
+      const memories = store.memories.list([{ scope: 'bot', ownerId: botId }, person], { limit: 100 })
+      return { bot, memories, ...store.memoryProposals.ofBot(botId), permissionOverrides: bot.permissionOverrides ?? {} }
     },
     'bots.create': ({ description, name, systemPrompt, avatarShape, avatarColor, ...fields }) => {
       const bot = makeBot(brain, {
