@@ -35,6 +35,11 @@ export class GroupCyclesRepo {
     return cycleId
   }
 
+  /** An earlier cycle goes on. */
+  returnTo(groupId: string, cycleId: string): void {
+    this.#database.run('UPDATE group_cycles SET cycle_id = ?, updated_at = ? WHERE group_id = ?', cycleId, now(), groupId)
+  }
+
   /** Counts a round; false once the limit is reached, and the group waits for the person from then on. */
   takeRound(groupId: string, limit: number): boolean {
     const taken = this.#database.run('UPDATE group_cycles SET rounds = rounds + 1 WHERE group_id = ? AND limited = 0 AND rounds < ?', groupId, limit)

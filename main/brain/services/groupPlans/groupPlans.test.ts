@@ -172,6 +172,9 @@ test('a review has its findings mended twice, and then the person chooses how th
 
 test('the person is asked about a step that can\'t be done, and stops a plan for good', async () => {
   const { messageId, card } = await propose([{ id: 'a', owner: 'ada', sections: ['Summary'] }, { id: 'b', owner: 'bob', dependsOn: ['a'] }])
+  const answered = brain.next('chat.done')
+  await brain.client.call('chat.send', { groupId: group.id, text: 'How long will it take?' })
+  await answered
   const decide = (action: 'accept' | 'reassign', more = {}) =>
     brain.client.call('groups.workflow.resolve', { groupId: group.id, workflowRunId: card.id, stepId: 'a', action, confirmed: true, ...more })
   await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })

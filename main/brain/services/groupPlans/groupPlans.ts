@@ -77,6 +77,8 @@ export class GroupPlans {
       if (card.status === 'starting') return refuse('group_plan_starting')
       const botId = message.botId ?? store.groups.get(groupId)?.coordinatorBotId ?? ''
       store.audit.append({ botId, runId: card.originRunId, kind: 'execution.todo.changed', detail: { actor: 'user', reasonCode: 'modify', target: card.id } })
+      // It is the coordinator's again.
+      for (const reply of store.messages.clearPlanCheckpoint(card.originRunId, card.id)) tellMessage(this.#brain, groupId, reply)
       return this.#update(plan, { ...card, status: 'modify' })
     }
     if (card.status === 'modify') return refuse('group_plan_changing')
@@ -124,6 +126,8 @@ export class GroupPlans {
     return store.database.transaction(() => {
       const current = store.groupPlans.get(plan.message.id)?.card
       if (current?.status === 'started') return current
+      // The person may have asked for something else before they decided.
+      store.groupCycles.returnTo(card.groupId, card.cycleId)
       this.workflows.start(this.#workflowOf(plan, replaced && store.groupWorkflows.get(replaced.id)))
       return this.#update(plan, { ...card, status: 'started', confirmedByUser: true })
     })
@@ -141,13 +145,8 @@ export class GroupPlans {
     const { id, groupId, cycleId, budgetRootRunId, originRunId, owners, plan } = card
     const asked = store.runs.get(originRunId)?.userMessageId
     const execution = GroupExecutionPlanSchema.parse(executionPlanOf(card))
-    const steps = plan.steps.map((step): WorkflowStep => {
-      const fresh = newStep(step.id, owners.find(({ stepId }) => stepId === step.id)?.botId ?? '', step.maxFixRounds)
-      // What is done already and asked for again in the same words stays done.
-      const before = replaced?.steps.find((known) => known.stepId === step.id && known.status === 'passed')
-      const isSame = before && replaced && isDeepStrictEqual(definitionOf(replaced, step.id), definitionOf(execution, step.id))
-      return isSame && before.verdict?.verdict !== 'fail' ? before : fresh
-    })
+    const steps = plan.steps.map((step): WorkflowStep =>
+      (replaced && doneBefore(replaced, execution, step.id)) ?? newStep(step.id, owners.find(({ stepId }) => stepId === step.id)?.botId ?? '', step.maxFixRounds))
     return {
       ...execution, id, groupId, cycleId, budgetRootRunId, steps, topicId: message.conversationId, status: 'running', finishedAt: null,
       coordinatorBotId: message.botId ?? store.groups.get(groupId)?.coordinatorBotId ?? '', sourceMessageId: asked ?? null,
@@ -169,6 +168,14 @@ export class GroupPlans {
     this.#brain.emit('groups.plan.changed', { groupId: card.groupId, conversationId, messageId, card, updatedAt })
     announceGroup(this.#brain, card.groupId)
   }
+}
+
+/** What is done already and asked for again in the same words stays done, as long as that holds for all that it builds on. */
+function doneBefore(replaced: GroupWorkflow, plan: Pick<GroupWorkflow, 'contract'>, stepId: string): WorkflowStep | undefined {
+  const before = replaced.steps.find((step) => step.stepId === stepId && step.status === 'passed' && step.verdict?.verdict !== 'fail')
+  const wanted = definitionOf(plan, stepId)
+  const isSame = before && isDeepStrictEqual(definitionOf(replaced, stepId), wanted) && wanted.dependsOn.every((id) => doneBefore(replaced, plan, id))
+  return isSame ? before : undefined
 }
 
 function refuse(reason: string): never {

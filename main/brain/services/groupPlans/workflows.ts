@@ -6,6 +6,7 @@ import type { GroupTask } from '#contract/groups/task.ts'
 import type { DeliveryItem } from '#contract/receipts/delivery.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
+import type { ContractStep } from '#contract/skills/contract.ts'
 import { sleep } from '#platform/base/wait.ts'
 import { openOffice } from '#platform/office/office.ts'
 import { InvalidArgumentError } from '#store/base/errors.ts'
@@ -133,9 +134,10 @@ export class Workflows {
     const { promise, resolve, reject } = Promise.withResolvers<GroupWorkflow | undefined>()
     this.#turns.add(id, async () => {
       try {
+        // What this cuts off is looked at again at the next start.
+        if (this.#brain.stopping.aborted) throw new RpcError(RpcErrorCodes.closed, 'brain_stopping')
         const workflow = this.#brain.store.groupWorkflows.get(id)
-        // What the brain's stop cuts off is looked at again at the next start.
-        resolve(workflow && !this.#brain.stopping.aborted ? await work(workflow) : workflow)
+        resolve(workflow && (await work(workflow)))
       } catch (error) {
         reject(error)
       }
@@ -152,7 +154,9 @@ export class Workflows {
         if (isWorking) looked = await this.#lookAt(looked, step)
       }
       return looked
-    }).catch((error: unknown) => logFault(this.#brain, { module: 'groupPlans', event: 'plan_stuck', workflowRunId: id }, error))
+    }).catch((error: unknown) => {
+      if (!this.#brain.stopping.aborted) logFault(this.#brain, { module: 'groupPlans', event: 'plan_stuck', workflowRunId: id }, error)
+    })
   }
 
   /** The task of a step, and what its member did there last. */
@@ -183,7 +187,8 @@ export class Workflows {
     const current = { ...step, runId: run.id }
     if (run.status === 'error') return this.#failed(workflow, current, run)
     if (run.status === 'done') return this.#delivered(workflow, current, task, run)
-    return run.stopReason === 'user_stopped'
+    // Whoever archives the group stops all that its members do, too.
+    return run.stopReason === 'user_stopped' && !store.groups.get(workflow.groupId)?.archivedAt
       ? this.#block(workflow, current, { reasonCode: 'user_stopped' })
       : withStep(workflow, step.stepId, { status: 'ready', paused: true, runId: run.id })
   }
@@ -201,7 +206,8 @@ export class Workflows {
     const { store } = this.#brain
     const began = performance.now()
     const definition = definitionOf(workflow, step.stepId)
-    const items = await checkDelivery(this.#office, workplaceOf(this.#brain, { bot: { id: step.ownerBotId }, topicId }).primary, definition)
+    const items = await this.#check(step, topicId, definition)
+    if (!items) return this.#block(workflow, step, { reasonCode: 'delivery_unavailable' })
     const failed = failedItems(items)
     const reply = messageId ? store.messages.get(messageId) : undefined
     const pause = reply && recordedFact(reply, 'executionPause')
@@ -225,6 +231,16 @@ export class Workflows {
         ...(author && verdict?.verdict === 'pass' && { verdictResolution: { kind: 'repaired', stepId: author.stepId } }),
       })
     })
+  }
+
+  /** Nothing where the files can't be looked at, since the folder is gone or on another device. */
+  async #check({ ownerBotId }: WorkflowStep, topicId: string, definition: ContractStep): Promise<DeliveryItem[] | undefined> {
+    try {
+      return await checkDelivery(this.#office, workplaceOf(this.#brain, { bot: { id: ownerBotId }, topicId }).primary, definition)
+    } catch (error) {
+      logFault(this.#brain, { module: 'groupPlans', event: 'delivery_not_checked' }, error)
+      return undefined
+    }
   }
 
   #block(workflow: GroupWorkflow, step: WorkflowStep, block: Block): GroupWorkflow {
@@ -286,8 +302,9 @@ export class Workflows {
       return this.#brain.store.database.transaction(() => beginAttempt(this.#brain, workflow, step))
     } catch (error) {
       // The member has left, for instance, or has no model.
-      if (!(error instanceof RpcError || error instanceof InvalidArgumentError)) throw error
-      return this.#block(workflow, step, { reasonCode: error instanceof RpcError ? error.message : 'unknown_member' })
+      const reasonCode = error instanceof RpcError ? error.message : error instanceof InvalidArgumentError ? 'unknown_member' : 'internal'
+      if (reasonCode === 'internal') logFault(this.#brain, { module: 'groupPlans', event: 'step_not_begun' }, error)
+      return this.#block(workflow, step, { reasonCode })
     }
   }
 
