@@ -8,6 +8,8 @@ export interface ChatView {
   botId?: string
   groupId?: string
   topicId?: string
+  /** Of an earlier topic of a group, which nobody else here knows. */
+  topicTitle?: string
   /** Names a topic that begins with its first message. */
   draftId?: string
   threadId?: string

@@ -22,6 +22,7 @@ import { userBubbleStyle } from '../chat/userBubble.ts'
 import { groupDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
 import { useCatalog } from '../common/useCatalog.ts'
 import { FolderPicker } from '../folders/FolderPicker.tsx'
+import { Button } from '../kit/Button.tsx'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
 import { useChatNotices } from '../messages/notices/useNotices.ts'
@@ -57,7 +58,7 @@ export interface GroupChatProps {
 /** One topic of a group. */
 export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const t = useT()
-  const { openSettings } = useNavigation()
+  const { navigate, openSettings } = useNavigation()
   const chat = useConversation(groupController, target)
   const { source } = chat
   const conversationId = useStore(source, (state) => state.conversationId)
@@ -172,7 +173,10 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                     <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} onSuggest={suggest} onFill={fill} />
                   </ChangesLinkContext>
                   {readOnly ? (
-                    <p role="status" className={styles['notice']}>{t(isHistory ? 'group.topicLinkedHistory' : 'group.topicReadonly')}</p>
+                    <p role="status" className={styles['notice']}>
+                      {t(isHistory ? 'group.topicLinkedHistory' : 'group.topicReadonly')}
+                      {isHistory && <Button variant="ghost" onClick={() => navigate({ name: 'chat', groupId })}>{t('group.currentTopic')}</Button>}
+                    </p>
                   ) : (
                     <GroupComposer
                       group={group}

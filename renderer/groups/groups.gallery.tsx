@@ -41,10 +41,27 @@ export function Group() {
   }} />
 }
 
-/** As many members as there can be, with names that are far too long, before anything was said. */
+const long = 'Researcher for everything that has to do with international shipping, customs and insurance'
+const crowd = exampleMembers(long, 'Ann', `Second ${long}`, 'Bo', '小明', 'Donaudampfschifffahrtskapitän')
+
+/** As many members as there can be, all at work, with names that are far too long. */
+export function GroupCrowd() {
+  const group = exampleGroup(crowd, { name: long, topicTitle: long })
+  const messages = crowd.map(({ id }, index) => messageOf(group.conversationId, index, index % 2 ? 'I look at it.' : `${long}. `.repeat(3), { botId: id, status: 'streaming' }))
+  return <Example group={group} members={crowd} messages={messages} prepare={(brain) => {
+    brain.handle('groups.state', () => ({ rounds: 7, limited: false, handoffs: 3 }))
+    brain.handle('groups.tasks.summary', () => ({
+      openCount: 2, closedCount: 1, batches: [{ messageId: messageId(0), count: 3, done: 1 }],
+      collaborations: crowd.slice(2, 4).map(({ id }) => ({ messageId: messageId(5), targetBotId: id, runId: id, threadId: null, status: 'running' as const })),
+    }))
+    brain.handle('chat.runs', () => messages.map(({ id, botId, conversationId }, index) => (
+      { id, botId: botId ?? '', conversationId, groupId: group.id, messageId: id, status: index < 4 ? 'running' as const : 'queued' as const })))
+  }} />
+}
+
+/** A group before anything was said. */
 export function GroupBeginning() {
-  const long = 'Researcher for everything that has to do with international shipping, customs and insurance'
-  const members = exampleMembers(long, 'Ann', `Second ${long}`, 'Bo', '小明', 'Donaudampfschifffahrtskapitän')
+  const members = crowd
   return <Example group={exampleGroup(members, { name: long })} members={members} messages={[]} />
 }
 

@@ -65,7 +65,7 @@ export function Sidebar({ current, places, foot }: SidebarProps) {
     // Of messages, the next one may be the one that was meant.
     if (!found.focus) setText('')
     if (topicId === undefined && botId !== undefined) return open(`dm:${botId}`)
-    if (groupId !== undefined && found.threadId === undefined && !found.focus) return open(`group:${groupId}`)
+    if (groupId !== undefined && topicId === undefined && found.threadId === undefined && !found.focus) return open(`group:${groupId}`)
     navigate(found)
     if (botId !== undefined && topicId !== undefined) peer?.call('topics.switch', { botId, topicId }).catch(() => {})
   }

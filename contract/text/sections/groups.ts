@@ -69,6 +69,7 @@ export const section = {
   'group.emptyHint': ['{coordinator}会统筹大家的工作。用 @ 可以直接找某位成员。', '{coordinator} coordinates the work. Write @ to turn to one member.'],
   'group.deleted': ['这个群组或任务已经不在了。', 'This group or task is no longer there.'],
   'group.topicLinkedHistory': ['这是更早的话题，只能查看。', 'This is an earlier topic, which can only be read.'],
+  'group.currentTopic': ['回到当前话题', 'Go to the current topic'],
   'group.topicReadonly': ['这个话题已归档，只能查看。', 'This topic is archived and can only be read.'],
   'group.mentionMember': ['对{name}说', 'Turn to {name}'],
   'group.mention': ['提及成员', 'Mention a member'],

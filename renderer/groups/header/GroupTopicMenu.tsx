@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 
 import type { Group } from '#contract/groups/group.ts'
 
+import { useNavigation } from '../../base/navigation.ts'
 import { displayTopicTitle } from '../../common/displayTopicTitle.ts'
 import { topicsOfGroup } from '../../common/topicOwner.ts'
 import { useT } from '../../kit/texts.ts'
@@ -20,10 +21,12 @@ export interface GroupTopicMenuProps {
 /** Names a group's topic, and leads to its other ones. */
 export function GroupTopicMenu({ group: { id, topicTitle }, conversationId, isHistory, isEmpty }: GroupTopicMenuProps) {
   const t = useT()
+  const { view } = useNavigation()
+  const linkedTitle = view.name === 'chat' ? view.topicTitle : undefined
   const owner = useMemo(() => topicsOfGroup(id), [id])
   const title =
     conversationId === undefined ? t('workspace.newTopic')
-    : isHistory ? t('group.topics')
+    : isHistory ? (linkedTitle ?? t('group.topics'))
     : topicTitle ? displayTopicTitle(topicTitle, t('messages.forwardedTitle')) : t(isEmpty ? 'workspace.newTopic' : 'workspace.untitled')
   return (
     <TopicPopover title={title}>

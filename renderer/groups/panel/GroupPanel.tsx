@@ -8,16 +8,14 @@ import { useWorkspaceSource } from '../../base/workspace.ts'
 import { callErrorText } from '../../common/failureText.ts'
 import { topicsOfGroup } from '../../common/topicOwner.ts'
 import { BotAvatar } from '../../kit/Avatar.tsx'
-import { IconButton } from '../../kit/Button.tsx'
 import { GroupAvatar } from '../../kit/GroupAvatar.tsx'
-import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { InlineField } from '../../profile/InlineField.tsx'
 import frame from '../../sidePane/PanelFrame.module.css'
 import { PanelFrame } from '../../sidePane/PanelFrame.tsx'
-import { ArchiveDialog } from '../../sidebar/dialogs/ArchiveDialog.tsx'
 import { Topics } from '../../sidebar/topics/Topics.tsx'
 import { GroupMembers } from './GroupMembers.tsx'
+import { GroupMenu } from './GroupMenu.tsx'
 
 export interface GroupPanelProps {
   group: Group
@@ -33,7 +31,6 @@ const tabs = ['details', 'topics'] as const
 export function GroupPanel({ group, members, conversationId, close }: GroupPanelProps) {
   const t = useT()
   const { peer } = useRpc()
-  const [isArchiving, setArchiving] = useState(false)
   const [tab, setTab] = useState<(typeof tabs)[number]>('details')
   const { refresh } = useWorkspaceSource()
   const { id: groupId, name, announcement, coordinatorBotId } = group
@@ -58,9 +55,7 @@ export function GroupPanel({ group, members, conversationId, close }: GroupPanel
       tabs={tabs.map((value) => ({ value, label: t(`panel.${value}`) }))}
       tab={tab}
       changeTab={setTab}
-      menu={
-        <IconButton variant="ghost" label={t('group.archive')} title={t('group.archive')} onClick={() => setArchiving(true)}><Icon name="archive" size={16} /></IconButton>
-      }
+      menu={<GroupMenu groupId={groupId} name={name} />}
       header={
         <>
           <span className={frame['group']}><GroupAvatar size={72}>{members.map((bot) => <BotAvatar key={bot.id} bot={bot} label="" />)}</GroupAvatar></span>
@@ -84,7 +79,6 @@ export function GroupPanel({ group, members, conversationId, close }: GroupPanel
         </>
       )}
       {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}
-      {isArchiving && <ArchiveDialog target={{ groupId, name }} close={() => setArchiving(false)} />}
     </PanelFrame>
   )
 }

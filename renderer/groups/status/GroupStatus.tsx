@@ -73,22 +73,23 @@ export function GroupStatus({ group, members, conversationId, live }: GroupStatu
           ))}
         </ul>
       )}
-      <span className={styles['space']} />
-      {!paused && cycle !== undefined && !cycle.limited && cycle.rounds > 0 && (
-        <span className={styles['rounds']} title={t('group.roundsHint', { limit: autoRoundLimit })}>{t('group.rounds', { rounds: cycle.rounds, limit: autoRoundLimit })}</span>
-      )}
-      {limitId !== undefined && (
-        <>
-          {raised !== undefined && <Button variant="ghost" disabled={busy || !peer} onClick={goOn(raised)}>{t('group.roundsRaise', { limit: raised })}</Button>}
-          <Button variant="secondary" disabled={busy || !peer} onClick={goOn()}>{t('group.roundsReset')}</Button>
-        </>
-      )}
-      {(paused || !cycle?.limited) && (
-        <Button variant={paused ? 'secondary' : 'ghost'} disabled={busy || !peer} onClick={pause}>
-          <Icon name={paused ? 'play' : 'pause'} size={14} />
-          {t(paused ? 'group.bar.continue' : 'group.bar.pause')}
-        </Button>
-      )}
+      <div className={styles['end']}>
+        {!paused && cycle !== undefined && !cycle.limited && cycle.rounds > 0 && (
+          <span className={styles['rounds']} title={t('group.roundsHint', { limit: autoRoundLimit })}>{t('group.rounds', { rounds: cycle.rounds, limit: autoRoundLimit })}</span>
+        )}
+        {limitId !== undefined && (
+          <>
+            {raised !== undefined && <Button variant="ghost" disabled={busy || !peer} onClick={goOn(raised)}>{t('group.roundsRaise', { limit: raised })}</Button>}
+            <Button variant="secondary" disabled={busy || !peer} onClick={goOn()}>{t('group.roundsReset')}</Button>
+          </>
+        )}
+        {(paused || !cycle?.limited) && (
+          <Button variant={paused ? 'secondary' : 'ghost'} disabled={busy || !peer} onClick={pause}>
+            <Icon name={paused ? 'play' : 'pause'} size={14} />
+            {t(paused ? 'group.bar.continue' : 'group.bar.pause')}
+          </Button>
+        )}
+      </div>
       {error && <p role="alert" className={styles['error']}>{t(error)}</p>}
     </section>
   )

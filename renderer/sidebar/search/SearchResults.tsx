@@ -79,8 +79,8 @@ export function SearchResults({ query, search: { found, isSearching, failed, mor
   )
 }
 
-const viewOf = ({ id, kind, botId, groupId }: SearchConversation): ChatView => {
-  if (groupId) return { name: 'chat', groupId, ...(kind === 'thread' && { threadId: id }) }
+const viewOf = ({ id, kind, botId, groupId, title }: SearchConversation): ChatView => {
+  if (groupId) return { name: 'chat', groupId, ...(kind === 'thread' ? { threadId: id } : { topicId: id, ...(title && { topicTitle: title }) }) }
   return { name: 'chat', ...(botId && { botId, topicId: id }) }
 }
 
