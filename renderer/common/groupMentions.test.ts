@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { resolveGroupMentions } from './groupMentions.ts'
+import { pickedMentions, resolveGroupMentions } from './groupMentions.ts'
 
 const members = [{ id: 'a', name: 'Ann' }, { id: 'anna', name: 'Anna' }, { id: 'b', name: 'Bo' }, { id: 'b2', name: 'Bo' }, { id: 'x', name: '小明' }]
 
@@ -21,4 +21,14 @@ test.each([
   ['hello', ['gone'], 'mention_not_member'],
 ])('"%s" with %j picked is refused', (text, picked, reason) => {
   expect(() => resolveGroupMentions(members, text, picked)).toThrow(reason)
+})
+
+const [ann, anna, bo, bo2] = members as [(typeof members)[0], (typeof members)[0], (typeof members)[0], (typeof members)[0]]
+test.each([
+  ['whose name is still there', '请@Anna看看', [anna], ['anna']],
+  ['but not one whose name was removed', 'Hello @Anna', [ann, anna], ['anna']],
+  ['as often as a name of several is there', '@Bo', [bo2, bo], ['b2']],
+  ['who is a member', '@Gone', [{ id: 'gone', name: 'Gone' }], []],
+])('of the chosen members a message is for the one %s', (_, text, picks, mentioned) => {
+  expect(pickedMentions(members, text, picks)).toEqual(mentioned)
 })

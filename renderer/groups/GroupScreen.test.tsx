@@ -41,6 +41,7 @@ async function openGroup(history: readonly Message[], prepare?: (brain: BrainPee
     starting.handle('chat.runs', () => [])
     starting.handle('chat.send', (message) => {
       sent(message)
+      known.history.push(said(message.text, 20, { id: message.clientMessageId!, role: 'user', conversationId: message.topicId! }))
       return { userMessageId: message.clientMessageId ?? '', assistantMessageId: crypto.randomUUID(), runId: crypto.randomUUID(), conversationId: message.topicId!, groupId: group.id }
     })
     prepare?.(starting)
@@ -78,6 +79,29 @@ test('in a group one sees who says what while several write, and answers what a 
   brain.emit('approval.requested', request)
   await page.getByRole('button', { name: 'Allow once' }).click()
   await expect.element(page.getByText('Allowed')).toBeVisible()
+})
+
+test('a group whose topic was put away begins a new one, which stays where it began', async () => {
+  const created = { ...exampleGroup(members), conversationId: crypto.randomUUID() }
+  const folders = vi.fn<(selection: unknown) => void>()
+  const { brain, group, known, sent, field } = await openGroup([said('Long ago', 1)], (starting) => {
+    starting.handle('groups.topics.create', ({ selection }) => {
+      folders(selection)
+      return created
+    })
+  }, { topicArchivedAt: time(2) })
+  await expect.element(page.getByRole('heading', { name: 'Say what you want to do together' })).toBeVisible()
+  await field.fill('Something new')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Something new')).toBeVisible()
+  const shown = page.getByText('Something new').element()
+  known.group = created
+  brain.emit('groups.changed', { groupId: group.id, reason: 'updated' })
+  await field.fill('And more')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => sent.mock.calls.map(([{ topicId }]) => topicId)).toEqual([created.conversationId, created.conversationId])
+  expect(shown.isConnected).toBe(true)
+  expect(folders.mock.calls).toEqual([[{ primary: 'home', readonly: [] }]])
 })
 
 test('a member is chosen from the list after an at sign, also among similar names', async () => {
