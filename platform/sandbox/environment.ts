@@ -1,5 +1,5 @@
 /** What a command gets of this process's own environment. Everything else may hold keys, or lead to the person's session. */
-const PASSED_ON = /^(?:PATH|LANG|LANGUAGE|LC_\w+|TZ|USER|LOGNAME|NIX_PATH|SSL_CERT_FILE|SSL_CERT_DIR)$/
+const PASSED_ON = /^(?:PATH|LANG|LANGUAGE|LC_\w+|TZ|USER|LOGNAME|NIX_PATH|SSL_CERT_FILE|SSL_CERT_DIR|NODE_EXTRA_CA_CERTS)$/
 
 export function commandEnvironment(temporary: string, env: Readonly<Record<string, string>> = {}): Record<string, string> {
   const own = Object.entries(process.env).flatMap(([name, value]) => (value !== undefined && PASSED_ON.test(name) ? [[name, value]] : []))

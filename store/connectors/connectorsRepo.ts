@@ -12,6 +12,7 @@ import type { Store } from '../store.ts'
 const SettingsSchema = z.strictObject({
   enabled: z.boolean(),
   confirmationMode: ConfirmationModeSchema,
+  identity: ConnectorSchema.shape.identity.default('user'),
   /** The sites that the person lets it reach. */
   networkDomains: z.array(ConnectorNetworkSiteSchema).max(64),
   /** Of the command that the person lets run as themselves; another command has to be agreed to anew. */

@@ -30,19 +30,15 @@ const labelOf = (name: string): string => name.replace(/^IMPORT_[0-9A-F]{32}_(?:
 export async function authorize(brain: Brain, connectors: Connectors, { token, tokenName, fresh = false, ...change }: Order): Promise<Begun> {
   const found = connectors.checked(change)
   const { connector: { id }, server } = found
-  const startAgain = (): void => {
-    if (connectors.find(id)?.connector.settings.enabled) connectors.restartNow(id)
-    else connectors.clearFailure(id)
-  }
   if (token === undefined) {
     if (!signsInThroughBrowser(server)) throw new RpcError(RpcErrorCodes.invalidParams, 'connector_sign_in_unsupported')
-    return connectors.signIns.begin(id, server.url, fresh, startAgain)
+    return connectors.signIns.begin(id, server.url, fresh, () => connectors.signedIn(id))
   }
   const own = ownKeys(found)
   const name = tokenName === undefined ? own[0] : own.find((key) => key === tokenName || labelOf(key) === tokenName)
   if (name === undefined && (tokenName !== undefined || !signsInThroughBrowser(server))) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_connector_key')
   await connectors.keys.set(name ?? addKey(brain, found), token.trim())
-  startAgain()
+  connectors.signedIn(id)
   return connectors.signIns.done()
 }
 

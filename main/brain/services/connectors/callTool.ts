@@ -66,7 +66,7 @@ export function wantsOf(brain: Brain, run: RunContext, wanted: WantedTool): Want
     connection: { ...common, consent: 'given' },
     // All of it is shown, as nobody can tell which argument matters.
     send: {
-      ...common, catalogVersion, connectorName: cutText(name, 200), identity: 'user', target: `${name}: ${tool.name}`, args,
+      ...common, catalogVersion, connectorName: cutText(name, 200), identity: settings.identity, target: `${name}: ${tool.name}`, args,
       content: JSON.stringify(args, null, 2), contentField: null,
     },
   }

@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
@@ -53,7 +55,7 @@ async function call(tool: string, input: unknown, answer: (card: Approval) => ob
   const cards: Approval[] = []
   const stop = client.on('approval.requested', async (card) => {
     cards.push(card)
-    if (card.draft) await client.call('drafts.resolve', { approvalId: card.id, action: 'send' }).catch(() => {})
+    if (card.draft) await client.call('drafts.resolve', { approvalId: card.id, action: 'send', ...(card.draft.canRememberTarget && { rememberTarget: true }) }).catch(() => {})
     else await client.call('approvals.resolve', { id: card.id, decision: 'allow', remember: false, ...answer(card) })
   })
   const reply = await bot.ask('Go')
@@ -104,6 +106,10 @@ describe.runIf((await availability()).available)('a server on this computer', ()
     expect(await said('wrong id')).toContain('wrong id no token')
     expect(await said('endless')).toContain('it may have run')
     expect(await said('huge')).toContain('MCP text output truncated: original 200,001 lines')
+    // Without a key it speaks for nobody but the Bot, which may go on by itself once the person says so.
+    const write = { connection: 'words', tool: 'write', arguments: {} }
+    expect((await call('connector_call', write)).cards).toMatchObject([{ draft: { identity: 'bot', canRememberTarget: true } }])
+    expect((await call('connector_call', write)).cards).toEqual([])
     expect((await call('connector_call', { connection: 'words', tool: 'look', arguments: { word: 5 } })).reply.content).toContain('look did not run: tool arguments')
   })
 
@@ -123,6 +129,30 @@ describe.runIf((await availability()).available)('a server on this computer', ()
     const connector = await connect('growing')
     while (heard.length < 4) await bot.brain.next('connectors.toolsChanged')
     expect((await bot.brain.client.call('connectors.tools', { id: connector.id })).items.map(({ tool }) => tool)).toEqual(['look', 'write', 'new4'])
+  })
+
+  test('ends with the brain', async () => {
+    const mark = `until-${randomUUID()}`
+    const isRunning = (): boolean => execFileSync('ps', ['-axo', 'args']).toString().includes(mark)
+    await connect(mark)
+    expect(isRunning()).toBe(true)
+    await bot.brain.stop()
+    expect(isRunning()).toBe(false)
+  })
+
+  test('can be stopped while it still starts', async () => {
+    const { client } = bot.brain
+    const starting = bot.brain.next('connectors.operationChanged', ({ phase }) => phase === 'starting')
+    const cancelled = bot.brain.next('connectors.operationChanged', ({ kind, state }) => kind === 'enable' && state === 'cancelled')
+    const connected = connect('silent')
+    const { connectorId } = await starting
+    const id = connectorId ?? ''
+    const { connector } = await client.call('connectors.get', { id })
+    const stopped = bot.brain.next('connectors.operationChanged', ({ kind, state }) => kind === 'disconnect' && state === 'done')
+    await client.call('connectors.disconnect', { id, expectedRevision: connector.revision })
+    await Promise.all([cancelled, stopped])
+    expect(await connected).toMatchObject({ enabled: false, status: 'disabled', statusDetailCode: null })
+    await expect(client.call('connectors.restart', { id, expectedRevision: connector.revision })).rejects.toThrow('connector_stale')
   })
 
   test.each([

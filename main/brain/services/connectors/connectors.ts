@@ -74,10 +74,10 @@ export class Connectors {
   }
 
   shown({ id, revision, name, kind, serverId, appId, installationId, settings }: StoredConnector): Connector {
-    const { enabled, confirmationMode, outsideSandbox, failure } = settings
+    const { enabled, confirmationMode, outsideSandbox, failure, identity } = settings
     return {
       id, revision, name, kind, serverId, appId, enabled, confirmationMode, status: this.#status(id, settings), statusDetailCode: failure ?? null,
-      outsideSandbox: outsideSandbox !== undefined, identity: 'user', pluginInstallationId: installationId,
+      outsideSandbox: outsideSandbox !== undefined, identity, pluginInstallationId: installationId,
     }
   }
 
@@ -188,14 +188,15 @@ export class Connectors {
     return this.#liveOf(id).use(signal, work)
   }
 
-  clearFailure(id: string): void {
-    this.#change(id, { failure: undefined, startFailure: undefined })
+  /** It has a new key or sign-in, and from now on speaks for the person. */
+  signedIn(id: string): void {
+    this.#change(id, { identity: 'user', failure: undefined, startFailure: undefined })
+    if (this.get(id).connector.settings.enabled) this.restartNow(id)
   }
 
   /** The server no longer takes the sign-in or the key that it had. */
   needsSignIn(id: string): void {
     this.#change(id, { failure: 'auth_required' })
-    void this.#live.get(id)?.stop()
   }
 
   #begin(id: string, kind: ConnectorOperation['kind'], work: (progress: Progress) => Promise<void>): string {
@@ -216,7 +217,9 @@ export class Connectors {
     return live
   }
 
-  async #open(id: string, signal: AbortSignal): Promise<McpClient> {
+  async #open(id: string, stopped: AbortSignal): Promise<McpClient> {
+    const signal = AbortSignal.any([stopped, this.#brain.stopping])
+    signal.throwIfAborted()
     this.#tell(id)
     const found = this.get(id)
     const takeTools = (tools: readonly Tool[]): void => this.#takeTools(id, tools)

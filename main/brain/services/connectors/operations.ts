@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { ConnectorFailureCode } from '#contract/connectors/connector.ts'
 import { type ConnectorOperation, operationPending } from '#contract/connectors/operation.ts'
 
+import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import { StartFault } from './startFault.ts'
 
@@ -37,7 +38,11 @@ export class Operations {
     }
     work((phase) => this.#change(id, { phase, state: phase === 'stopping' || phase === 'draining' ? 'stopping' : 'running' })).then(
       () => end('done'),
-      (error: unknown) => (error instanceof StartFault ? end('error', error.code) : end('cancelled')),
+      (error: unknown) => {
+        if (error instanceof DOMException && error.name === 'AbortError') return end('cancelled')
+        if (!(error instanceof StartFault)) logFault(this.#brain, { module: 'connectors', event: 'operation_failed', kind: about.kind }, error)
+        end('error', error instanceof StartFault ? error.code : 'connection_failed')
+      },
     )
     return id
   }

@@ -196,7 +196,11 @@ export class Plugins {
     const { confirmationMode } = newConnectionDefaults
     this.#brain.store.connectors.create({
       id: randomUUID(), name: (servers.length === 1 ? name.en : server.id).slice(0, MAX_CONNECTOR_NAME), kind: appId ? 'builtin' : server.transport === 'stdio' ? 'mcp_stdio' : 'mcp_remote',
-      serverId: server.id, appId: appId ?? null, installationId, settings: { enabled: enable, confirmationMode, networkDomains: networkDomains[server.id] ?? [], blockedSites: [] },
+      serverId: server.id, appId: appId ?? null, installationId, settings: {
+        // With a key it speaks for the person, so that what it writes is always shown to them first.
+        identity: server.auth.secretNames.length > 0 || server.auth.kind === 'oauth' ? 'user' : 'bot',
+        enabled: enable, confirmationMode, networkDomains: networkDomains[server.id] ?? [], blockedSites: [],
+      },
     })
   }
 
