@@ -38,6 +38,8 @@ export const section = {
   'messages.forward': ['转发…', 'Forward…'],
   'messages.forwardTitle': ['转发给另一个 Bot', 'Forward to another Bot'],
   'messages.destination': ['转发给', 'To'],
+  'messages.botDestinations': ['Bot', 'Bots'],
+  'messages.groupDestinations': ['群组', 'Groups'],
   'messages.note': ['附言（可不填）', 'Note (optional)'],
   'messages.preview': ['{count} 条消息', '{count} messages'],
   'messages.preview.one': ['{count} 条消息', '{count} message'],

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 
 import type { ChatSend } from '#contract/app/chat.ts'
 import type { Message } from '#contract/chat/message.ts'
+import type { Group } from '#contract/groups/group.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { showApp, vesk } from '../../app/testApp.tsx'
@@ -93,4 +94,31 @@ test('a message is handed on with a summary of the work, to where the person the
   await dialog.getByRole('button', { name: 'Forward' }).click()
   await expect.element(page.getByText('Handed on')).toBeVisible()
   expect(sent.mock.lastCall?.[0]).toMatchObject({ messageIds: [answer.id], handoffSummary: 'The sea it is' })
+})
+
+test('a message is handed on to a group', async () => {
+  const answer = message('assistant', 'To the sea', 2)
+  const sent = vi.fn<(transfer: object) => void>()
+  const at = answer.createdAt
+  const members = [vesk.id, crypto.randomUUID()].map((botId, position) => ({ botId, position, joinedAt: at }))
+  const group: Group = {
+    id: crypto.randomUUID(), name: 'Sailors', coordinatorBotId: vesk.id, announcement: '', autoRoundLimit: 8, externalAgentStepContext: true, paused: false,
+    workplace: { kind: 'coordinator' }, members, conversationId: crypto.randomUUID(), createdAt: at, updatedAt: at,
+  }
+  await showApp({}, (brain) => {
+    brain.handle('groups.list', () => [group])
+    brain.handle('chat.history', () => [answer])
+    brain.handle('messages.selection', () => ({ hash: '0'.repeat(64), count: 1, attachmentCount: 0, previewForward: { source: { chat: 'Vesk' }, messageCount: 1, messages: [] } }))
+    brain.handle('messages.transfer', (transfer) => {
+      sent(transfer)
+      return { requestId: transfer.requestId, state: 'pending' }
+    })
+  })
+  await page.getByRole('article', { name: 'Vesk' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Forward…' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('combobox', { name: 'To' }).click()
+  await page.getByRole('group', { name: 'Groups' }).getByRole('option', { name: 'Sailors' }).click()
+  await dialog.getByRole('button', { name: 'Forward' }).click()
+  await expect.poll(() => sent.mock.lastCall?.[0]).toMatchObject({ destination: { kind: 'group', groupId: group.id, topicId: group.conversationId } })
 })
