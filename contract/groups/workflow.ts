@@ -18,6 +18,26 @@ export const GroupWorkflowStepStatusSchema = z.enum([
 ])
 export type GroupWorkflowStepStatus = z.infer<typeof GroupWorkflowStepStatusSchema>
 
+/** Why a step waits for the person, where it wasn't its member's run that failed: that has a code of its own. */
+export const WorkflowBlockReasonSchema = z.enum([
+  /** Its files still don't pass their checks after all repairs. */
+  'delivery_failed',
+  /** The folder with its files can't be reached. */
+  'delivery_unavailable',
+  /** What it changed in its working copy contradicts what others did. */
+  'merge_conflict',
+  /** What it had to read outgrew its context. */
+  'context_full',
+  /** A permission was asked for, and nobody answered in time. */
+  'approval',
+  /** Its member can't go on without the person. */
+  'needs_user',
+  'user_stopped',
+  /** Its member has left the group. */
+  'unknown_member',
+])
+export type WorkflowBlockReason = z.infer<typeof WorkflowBlockReasonSchema>
+
 const title = z.string().min(1).check(maxLength(200))
 
 /** A step that waits for the person, kept in the coordinator's message as `groupWorkflowDecision`. */

@@ -1,3 +1,4 @@
+import type { GroupWorkflowStepStatus } from '#contract/groups/workflow.ts'
 import type { DeliveryItem } from '#contract/receipts/delivery.ts'
 import type { Acceptance, Deliverable } from '#contract/skills/delivery.ts'
 
@@ -65,6 +66,10 @@ const issues: Readonly<Record<string, string>> = {
   'Dependency references exceed step context limit': 'it depends on too many files to be told of all: let fewer steps come together here, or shorten the paths',
 }
 
+const states = {
+  waiting: 'waits for others', ready: 'about to begin', running: 'at work', passed: 'done', failed: 'failed', blocked: 'waits for the person', skipped: 'left out',
+} as const satisfies Record<GroupWorkflowStepStatus, string>
+
 /** What coordinators and members read about the plans of their group. */
 export const groupPlans = {
   invalid: (found: readonly { readonly path: readonly PropertyKey[]; readonly message: string }[]): string =>
@@ -100,6 +105,8 @@ export const groupPlans = {
     '[From the application: your work on this step was interrupted and goes on now. Look at what is there and go on where it stopped, without repeating what is done.',
     uncertain.length > 0 && `Nobody knows whether these calls took effect: ${uncertain.join(', ')}. Find out before you make them again.`,
   ].filter(Boolean).join(' ') + ']',
+  state: (plan: string, steps: readonly { readonly title: string; readonly owner: string; readonly status: GroupWorkflowStepStatus }[]): string =>
+    `The group carries out the plan "${plan}"; the program does that, and the person decides what it asks them. ${steps.map(({ title, owner, status }) => `${title} (${owner}): ${states[status]}`).join('; ')}`,
   ended: (plan: string, steps: readonly (Written & { readonly owner: string; readonly isSkipped: boolean; readonly objections: readonly string[] })[]): string => [
     `[From the application: all steps of the plan "${plan}" have ended. Tell the person what came of it, first what matters most to them. Name the files, and say plainly what was left out or is not good yet. Don't do the work again.]`,
     ...steps.map(({ title, owner, files, summary, isSkipped, objections }) => [

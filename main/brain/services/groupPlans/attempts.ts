@@ -42,10 +42,12 @@ const uncertainCalls = ({ store }: Brain, { runId }: WorkflowStep): string[] =>
   runId === null ? [] : store.toolJournal.uncertain(runId, MAX_UNCERTAIN).map(({ tool }) => tool)
 
 /** What the member has to know of the attempt before this one. */
-function earlierAttempt({ store }: Brain, { taskId }: WorkflowStep): string | undefined {
+function earlierAttempt({ store }: Brain, { taskId, findings }: WorkflowStep): string | undefined {
   if (taskId === null) return undefined
   const failed = failedItems(store.groupHandoffs.get(taskId)?.result?.items ?? [])
-  return failed.length > 0 ? words.returned(failed) : words.again
+  if (failed.length > 0) return words.returned(failed)
+  // What a review found was in work that had come to its end.
+  return findings ? undefined : words.again
 }
 
 function newTask(brain: Brain, workflow: GroupWorkflow, step: WorkflowStep): string {

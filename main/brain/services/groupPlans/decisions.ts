@@ -1,5 +1,6 @@
 import { recordedFact } from '#contract/chat/usage.ts'
-import { type GroupWorkflowDecision, GroupWorkflowDecisionSchema } from '#contract/groups/workflow.ts'
+import { type GroupWorkflowDecision, GroupWorkflowDecisionSchema, type WorkflowBlockReason } from '#contract/groups/workflow.ts'
+import type { AgentErrorCode } from '#contract/runs/errorCode.ts'
 import type { GroupWorkflow, WorkflowStep } from '#store/plans/groupWorkflowsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
@@ -11,7 +12,7 @@ const MAX_READING = 300
 
 /** Why a step can't go on, with what the person should know of it. */
 export interface Block {
-  readonly reasonCode: string
+  readonly reasonCode: WorkflowBlockReason | AgentErrorCode
   readonly note?: string | undefined
   readonly reading?: string | undefined
 }

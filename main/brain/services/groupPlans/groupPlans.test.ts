@@ -62,7 +62,8 @@ beforeEach(() => {
   bot.server.answer = (request) => {
     const step = stepIn(request)
     if (step === undefined) return said.Vesk?.shift() ?? ['All is done.']
-    if (request.messages.at(-1)?.role === 'tool') return [`${step} is written.`]
+    // News of the group may follow the result of a call.
+    if (request.messages.some(({ role }) => role === 'tool')) return [`${step} is written.`]
     return write(step, said.files[step]?.shift() ?? `About ${step}`)
   }
 })
@@ -217,6 +218,7 @@ test('what the person says during a plan belongs to it, and a new plan takes ove
   await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
   await until(card.id, (now) => statuses(now)[1] === 'blocked 2')
   const next = await propose([{ id: 'a', owner: 'ada' }, { id: 'b', owner: 'bob', dependsOn: ['a'] }])
+  expect(texts(bot.server.requests.at(-1)!).join('\n')).toContain('a (Ada): done; b (Bob): waits for the person')
   expect(next.card).toMatchObject({ cycleId: card.cycleId, replacesWorkflowRunId: card.id, relaxations: [{ stepId: 'b', detail: { change: 'sections', removed: ['Summary'] } }, { detail: { change: 'check_changed' } }] })
   const start = (decision: 'start' | 'start_relaxed') => brain.client.call('groups.plan.resolve', { groupId: group.id, messageId: next.messageId, decision })
   await expect(start('start')).rejects.toThrow('group_plan_relaxed')

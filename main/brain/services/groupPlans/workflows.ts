@@ -5,6 +5,7 @@ import type { GroupWorkflowResolve } from '#contract/groups/planMethods.ts'
 import type { GroupTask } from '#contract/groups/task.ts'
 import type { DeliveryItem } from '#contract/receipts/delivery.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { AgentErrorCodeSchema } from '#contract/runs/errorCode.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { ContractStep } from '#contract/skills/contract.ts'
 import { sleep } from '#platform/base/wait.ts'
@@ -175,7 +176,7 @@ export class Workflows {
   async #lookAt(workflow: GroupWorkflow, step: WorkflowStep): Promise<GroupWorkflow> {
     const { store } = this.#brain
     const { task, run } = this.#latest(step)
-    if (!task || !run) return this.#block(workflow, step, { reasonCode: 'task_missing' })
+    if (!task || !run) return this.#block(workflow, step, { reasonCode: 'task_unavailable' })
     const { decisionMessageId } = step
     const decision = pendingDecision(this.#brain, decisionMessageId)
     if (decision && decisionMessageId !== null) {
@@ -198,7 +199,7 @@ export class Workflows {
       const reason = this.#brain.store.budgets.get(workflow.budgetRootRunId)?.exhaustedReason ?? ''
       return this.#end(withStep(workflow, step.stepId, { status: 'blocked', runId: step.runId }), 'failed', STOP_REASONS[reason] ?? 'budget_exhausted')
     }
-    return this.#block(workflow, step, { reasonCode: errorCode === 'context_too_large' ? 'context_full' : errorCode ?? 'internal' })
+    return this.#block(workflow, step, { reasonCode: errorCode === 'context_too_large' ? 'context_full' : AgentErrorCodeSchema.catch('internal').parse(errorCode) })
   }
 
   /** The member says that it is done; the files tell whether it is. */
@@ -302,9 +303,10 @@ export class Workflows {
       return this.#brain.store.database.transaction(() => beginAttempt(this.#brain, workflow, step))
     } catch (error) {
       // The member has left, for instance, or has no model.
-      const reasonCode = error instanceof RpcError ? error.message : error instanceof InvalidArgumentError ? 'unknown_member' : 'internal'
-      if (reasonCode === 'internal') logFault(this.#brain, { module: 'groupPlans', event: 'step_not_begun' }, error)
-      return this.#block(workflow, step, { reasonCode })
+      if (error instanceof RpcError && error.code === RpcErrorCodes.noModel) return this.#block(workflow, step, { reasonCode: 'no_model' })
+      if (error instanceof RpcError || error instanceof InvalidArgumentError) return this.#block(workflow, step, { reasonCode: 'unknown_member' })
+      logFault(this.#brain, { module: 'groupPlans', event: 'step_not_begun' }, error)
+      return this.#block(workflow, step, { reasonCode: 'internal' })
     }
   }
 

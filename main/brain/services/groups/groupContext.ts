@@ -6,6 +6,7 @@ import type { Brain } from '../../brain.ts'
 import { readAttachment } from '../../engine/attachments.ts'
 import type { GroupContext, GroupImage, GroupMessage, GroupPart } from '../../extensions/context/groupContext.ts'
 import { workplaceOf } from '../../tools/workplace.ts'
+import { groupPlans as planWords } from '../../words/groupPlans.ts'
 import { groupWork as words } from '../../words/groupWork.ts'
 import { messages as messageWords } from '../../words/messages.ts'
 
@@ -56,6 +57,11 @@ export class GroupView {
       parts: [
         ...(group.announcement ? [{ text: words.announcement(group.announcement), stable: true }] : []),
         ...this.#memberParts(group),
+        ...store.groupWorkflows.live(groupId).map(({ name, steps, contract }) => ({
+          text: planWords.state(name, steps.map(({ stepId, ownerBotId, status }) => ({
+            title: contract.steps?.find(({ id }) => id === stepId)?.title ?? stepId, owner: store.bots.get(ownerBotId)?.name ?? '', status,
+          }))),
+        })),
         // The oldest go first where room is short.
         ...tasks.map(({ id, title, assigneeBotId, activity }, index) => ({
           text: words.task(id, title, store.bots.get(assigneeBotId)?.name ?? '', activity?.state ?? 'open'), taskRank: tasks.length - index,
