@@ -74,6 +74,7 @@ import { SavedAccountsRepo } from './secrets/savedAccountsRepo.ts'
 import { UserSecretsRepo } from './secrets/userSecretsRepo.ts'
 import { SettingsRepo } from './settings/settingsRepo.ts'
 import { SidebarRepo } from './sidebar/sidebarRepo.ts'
+import { SkillsRepo } from './skills/skillsRepo.ts'
 import { PersonalTodosRepo } from './todos/personalTodosRepo.ts'
 import { ConversationsRepo } from './topics/conversationsRepo.ts'
 import { TopicFoldersRepo } from './topics/topicFoldersRepo.ts'
@@ -104,6 +105,7 @@ export class Store {
   readonly connectors = new ConnectorsRepo(this)
   readonly connectorTools = new ConnectorToolsRepo(this)
   readonly connectionUses = new ConnectionUsesRepo(this)
+  readonly skills = new SkillsRepo(this)
   readonly bots = new BotsRepo(this)
   readonly botSessions = new BotSessionsRepo(this)
   readonly botHooks = new BotHooksRepo(this)

@@ -5,7 +5,7 @@ export interface SkillFile {
   body: string
   frontMatter: boolean
   /** The fields that only other tools give a meaning. */
-  sourceFields: readonly string[]
+  sourceFields: readonly (typeof SKILL_SOURCE_FIELDS)[number][]
 }
 
 /** In the order in which they are told. */
@@ -24,18 +24,43 @@ export const SKILL_SOURCE_FIELDS = [
 
 /** Reads any text; what cannot be a key and its value is passed over. */
 export function parseSkillFile(source: string): SkillFile {
+  const { head, body } = splitSkillFile(source)
+  if (!head) return { fields: new Map(), metadata: new Map(), body, frontMatter: false, sourceFields: [] }
+  const { fields, metadata, keys } = parseFrontMatter(head)
+  return { fields, metadata, body, frontMatter: true, sourceFields: SKILL_SOURCE_FIELDS.filter((field) => keys.has(field)) }
+}
+
+function splitSkillFile(source: string): { head?: string[]; body: string } {
   const text = source.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n')
   const end = text.startsWith('---\n') ? text.indexOf('\n---', 3) : -1
-  if (end < 0) return { fields: new Map(), metadata: new Map(), body: text, frontMatter: false, sourceFields: [] }
-  const { fields, metadata, keys } = parseFrontMatter(text.slice(4, end).split('\n'))
+  if (end < 0) return { body: text }
   const rest = text.slice(end + '\n---'.length)
-  return {
-    fields,
-    metadata,
-    body: rest.slice(rest.indexOf('\n') + 1).replace(/^\n+/, ''),
-    frontMatter: true,
-    sourceFields: SKILL_SOURCE_FIELDS.filter((field) => keys.has(field)),
+  return { head: text.slice(4, end).split('\n'), body: rest.slice(rest.indexOf('\n') + 1).replace(/^\n+/, '') }
+}
+
+/**
+ * The lines before the instructions that say more than the application writes there itself: fields of its author or of other
+ * programs, which stay with the skill.
+ */
+export function foreignLines(source: string): { fields: string[]; metadata: string[] } {
+  const sections = sectionsOf(splitSkillFile(source).head ?? [])
+  const isMetadata = ([first = '']: readonly string[]): boolean => /^metadata:\s*$/.test(first)
+  const metadata = sections.filter(isMetadata).flatMap(([, ...lines]) => {
+    const indent = Math.min(...lines.filter((line) => line.trim() !== '').map(indentOf))
+    return sectionsOf(lines.map((line) => line.slice(indent))).filter(([first = '']) => !/^veskbot-(?:name|params|version):/.test(first)).flat()
+  })
+  return { fields: sections.filter((section) => !isMetadata(section) && !/^(?:name|description):/.test(section[0] ?? '')).flat(), metadata }
+}
+
+/** Each key with all that is indented below it. */
+function sectionsOf(lines: readonly string[]): string[][] {
+  const sections: string[][] = []
+  for (const line of lines) {
+    const belongs = line.trim() === '' || indentOf(line) > 0 || line.startsWith('- ')
+    if (belongs) sections.at(-1)?.push(line)
+    else sections.push([line])
   }
+  return sections
 }
 
 const PAIR = /^([\w.-]+):(?:\s+(.*))?$/

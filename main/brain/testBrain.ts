@@ -31,6 +31,8 @@ export interface TestBrain {
   readonly awake: readonly KeepAwakeRequest[]
   /** The folders that the person picks next; none when there are no more. */
   readonly picks: string[]
+  /** The same with files. */
+  readonly files: string[]
   /** What the person does with the pages that open in their browser. */
   readonly browser: { visit: (url: string) => void }
   /** The next event of this name that matches. */
@@ -78,7 +80,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
     desktop[Symbol.dispose]()
   }
   return {
-    client, runtime, log, awake: desktop.awake, picks: desktop.picks, browser: desktop.browser,
+    client, runtime, log, awake: desktop.awake, picks: desktop.picks, files: desktop.files, browser: desktop.browser,
     next: (event, matches = () => true) =>
       new Promise((resolve) => {
         const unsubscribe = client.on(event, (payload) => {
@@ -92,7 +94,7 @@ export async function startTestBrain(dataDir: string, added: Partial<Parts> = {}
 }
 
 /** A desktop whose key ring turns texts around, which has one key in its environment, and shows what it is allowed to. */
-function testDesktop(dataDir: string, logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[]; picks: string[]; browser: TestBrain['browser'] } & Disposable {
+function testDesktop(dataDir: string, logger: Logger): { host: BrainHost; awake: KeepAwakeRequest[]; picks: string[]; files: string[]; browser: TestBrain['browser'] } & Disposable {
   const { port1, port2 } = new MessageChannel()
   const desktop = createPeer(portOf(port1), { methods: HostMethods, events: {} })
   desktop.handle('host.secrets.isAvailable', () => true)
@@ -111,6 +113,8 @@ function testDesktop(dataDir: string, logger: Logger): { host: BrainHost; awake:
   })
   const picks: string[] = []
   desktop.handle('host.pickFolder', () => picks.shift() ?? null)
+  const files: string[] = []
+  desktop.handle('host.skills.pickFile', () => files.shift() ?? null)
   // The file that the person chooses is the one that they saved last.
   let team = ''
   desktop.handle('host.teams.save', ({ archive }) => {
@@ -138,7 +142,7 @@ function testDesktop(dataDir: string, logger: Logger): { host: BrainHost; awake:
   })
   const controls = createControlSource<RoutineControl>(() => undefined, () => {})
   const peer = createPeer(portOf(port2), { methods: HostMethods, events: {} })
-  return { host: createBrainHost(peer, logger, controls), awake, picks, browser, [Symbol.dispose]: () => peer.dispose() }
+  return { host: createBrainHost(peer, logger, controls), awake, picks, files, browser, [Symbol.dispose]: () => peer.dispose() }
 }
 
 const portOf = (port: MessagePort): RpcPort => ({

@@ -1,10 +1,13 @@
 import * as z from 'zod'
 
 import { CodeAnalysisSchema, ToolSettingsActionSchema, type ToolStatus } from '#contract/tools/toolCall.ts'
+import { skillUse } from '#contract/text/skillCommand.ts'
 import { errorCode } from '#platform/base/systemError.ts'
 
 import type { RedactedStream } from '../../../log/namedRedaction.ts'
 import type { ToolNews } from '../../engine/outlet.ts'
+import { languageOf } from '../../language.ts'
+import { services as skillsOf } from '../../services/skills/index.ts'
 import { argumentFault } from '../../tools/tool.ts'
 import { defineExtension } from '../extension.ts'
 import { summaryOf, targetOf } from './summaryOf.ts'
@@ -25,7 +28,8 @@ interface Step {
 type Ending = Pick<Details, 'exitCode' | 'codeAnalysis' | 'settingsAction'> & { durationMs?: number; denialReason?: string }
 
 /** Shows and stores each tool call of a run, from the moment that the model wants it to its outcome. */
-export const extensions = defineExtension((api, { store, logger, redactor }, { id: runId, outlet, begin, tools }) => {
+export const extensions = defineExtension((api, brain, { id: runId, outlet, begin, tools, request: { bot } }) => {
+  const { store, logger, redactor } = brain
   const open = new Map<string, Step>()
   /** Calls whose arguments could not be read. */
   const unread = new Set<string>()
@@ -55,8 +59,10 @@ export const extensions = defineExtension((api, { store, logger, redactor }, { i
     outlet.tool({ ...shown, summary, ...(denialReason && { denialReason }), ...(yolo && { yolo }), ...(settingsAction && { settingsAction }), ...outcome, phase: 'end' })
   }
 
-  api.on('tool_call', ({ call: { id, name, input } }) => {
-    const shown = { toolCallId: id, tool: name, summary: store.redact(summaryOf(input)) }
+  api.on('tool_call', ({ call }) => {
+    const { id, name, input } = call
+    const skill = skillsOf(brain).skills.readBy(bot.id, call)
+    const shown = { toolCallId: id, tool: name, summary: store.redact(skill ? skillUse(skill.name, languageOf(brain)) : summaryOf(input)) }
     const { messageId } = outlet
     const recordId = messageId && write(() => store.toolCalls.create({ ...shown, messageId, status: 'pending' }).id)
     open.set(id, { shown, recordId, output: redactor.stream() })

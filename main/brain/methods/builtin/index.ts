@@ -5,9 +5,9 @@ import { BUILTIN_MAX_BOTS, BUILTIN_MAX_GROUPS, type BuiltinPlan, type BuiltinPla
 import type { BuiltinRoleView } from '#contract/builtin/role.ts'
 import type { Group } from '#contract/groups/group.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
-import { resolveLanguage } from '#contract/text/language.ts'
 
 import type { Brain } from '../../brain.ts'
+import { languageOf } from '../../language.ts'
 import { announceGroup } from '../../services/groups/announceGroup.ts'
 import { services as roleUpdatesOf } from '../../services/roleUpdates/index.ts'
 import { announceBot, makeBot } from '../bots/makeBot.ts'
@@ -15,7 +15,7 @@ import { defineMethods } from '../handlers.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
-  const language = () => resolveLanguage(store.settings.get().language, new Intl.Collator().resolvedOptions().locale)
+  const language = () => languageOf(brain)
   const catalog = () => catalogIn(language())
   const findRole = (id: string): BuiltinRoleView => {
     const role = catalog().roles.find((known) => known.id === id)

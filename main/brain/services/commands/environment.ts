@@ -6,6 +6,7 @@ import { runGit } from '#platform/git/runGit.ts'
 import type { SandboxRules } from '#platform/sandbox/sandbox.ts'
 
 import type { Brain } from '../../brain.ts'
+import { skillsFolder } from '../skills/skillsFolder.ts'
 import type { CommandOrigin } from './command.ts'
 import { commandLogFolder } from './logFiles.ts'
 import { withRepository } from './repositoryRules.ts'
@@ -36,7 +37,7 @@ export class CommandEnvironment {
     const [{ readable = [], ...others }, gitFile] = await Promise.all([withRepository(rules, cwd), this.#gitConfiguration(), mkdir(temporary, { recursive: true, mode: 0o700 })])
     // It stays for as long as it is used.
     await utimes(temporary, new Date(), new Date())
-    const opened = [commandLogFolder(dataDir, botId), ...(gitFile === undefined ? [] : [gitFile])]
+    const opened = [commandLogFolder(dataDir, botId), skillsFolder(dataDir, botId), ...(gitFile === undefined ? [] : [gitFile])]
     return { rules: { ...others, temporary, readable: [...readable, ...opened] }, variables: gitFile === undefined ? {} : { GIT_CONFIG_GLOBAL: gitFile } }
   }
 

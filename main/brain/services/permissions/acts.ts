@@ -84,7 +84,7 @@ async function commandActs({ line, cwd: wantedFolder = '.', isBackground = false
     kind: 'command', category: 'run_command', line, cwd, root: places.rootOf(cwd), analysis,
     outsideReads: unique(readAt.filter(({ path, place }) => place === 'outside' && !isSystem(path)).map(({ path }) => path)),
     outsideWrites: unique(await Promise.all(outsideWrites.map(existingPart))),
-    closed: unique([...readAt.filter(({ place }) => place === 'closed' || place === 'aiConfig'), ...writtenAt.filter(({ place }) => place === 'closed' || place === 'readonly')].map(({ path }) => path)),
+    closed: unique([...readAt.filter(({ place }) => place === 'closed' || place === 'aiConfig'), ...writtenAt.filter(({ place }) => place === 'closed' || place === 'readonly' || place === 'skill')].map(({ path }) => path)),
     removesRoot: analysis.deletes.some((path) => [...places.workplace.writable, ...places.workplace.readonly].some((root) => isInside(path.replace(/\/\*$/, ''), root))),
     isBackground,
     usesNetwork: usesNetwork || (analysis.network && (analysis.domains.length === 0 || domains.length > 0)),

@@ -9,7 +9,7 @@ import { Places } from './places.ts'
 
 const places = new Places(
   { primary: '/project', writable: ['/project'], readonly: ['/project/fixed', '/books'] },
-  { own: ['/data/bots/me'], aiConfig: ['/home/me/.codex'], closed: ['/data', '/home/me/.ssh', '/home/me/.codex'], unwritable: ['/home/me/.bashrc'] },
+  { own: ['/data/bots/me'], skills: '/data/bots/me/skills', aiConfig: ['/home/me/.codex'], closed: ['/data', '/home/me/.ssh', '/home/me/.codex'], unwritable: ['/home/me/.bashrc'] },
 )
 const usual: Circumstances = {
   settings: { levels: DEFAULT_LEVELS, network: { allowAll: true, domains: [] } }, sources: {}, grants: [], preauthorized: [], readableSites: new Set(),

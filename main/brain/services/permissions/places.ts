@@ -9,6 +9,7 @@ import type { Brain } from '../../brain.ts'
 import type { RunRequest } from '../../engine/runContext.ts'
 import { type Workplace, workplaceOf } from '../../tools/workplace.ts'
 import { NOTES_FILE } from '../projectNotes/notesFile.ts'
+import { skillsFolder } from '../skills/skillsFolder.ts'
 import { homeOf } from '../workplace/topicFolders.ts'
 
 /** What a real path is to a Bot at work. */
@@ -18,6 +19,8 @@ export type Place =
   | 'notes'
   /** Its own home, what people sent it and what its commands printed, while it works elsewhere. */
   | 'own'
+  /** What it was taught, with all that belongs to it. */
+  | 'skill'
   /** What other AI tools keep: a category of its own. */
   | 'aiConfig'
   /** Keys and sign-ins, this program's own data, and what starts programs by itself. Nobody can allow these to a Bot. */
@@ -32,13 +35,15 @@ const GIT_ENTRIES = /(?:^|[/\\])\.git[/\\](?:hooks|config|info[/\\]attributes)(?
 export class Places {
   readonly workplace: Workplace
   readonly #own: readonly string[]
+  readonly #skills: string
   readonly #aiConfig: readonly string[]
   readonly #closed: readonly string[]
   readonly #unwritable: readonly string[]
 
-  constructor(workplace: Workplace, places: Record<'own' | 'aiConfig' | 'closed' | 'unwritable', readonly string[]>) {
+  constructor(workplace: Workplace, places: Record<'own' | 'aiConfig' | 'closed' | 'unwritable', readonly string[]> & { readonly skills: string }) {
     this.workplace = workplace
     this.#own = places.own
+    this.#skills = places.skills
     this.#aiConfig = places.aiConfig
     this.#closed = places.closed
     this.#unwritable = places.unwritable
@@ -47,6 +52,7 @@ export class Places {
   of(path: string, access: 'read' | 'write'): Place {
     const lies = (folders: readonly string[]): boolean => folders.some((folder) => isInside(folder, path))
     if (access === 'read' && lies(this.#aiConfig)) return 'aiConfig'
+    if (lies([this.#skills])) return 'skill'
     const isOwn = lies(this.#own)
     if (lies(this.#closed) && !isOwn) return 'closed'
     if (access === 'write' && (lies(this.#unwritable) || GIT_ENTRIES.test(path))) return 'closed'
@@ -96,5 +102,5 @@ export async function placesOf(brain: Brain, request: RunRequest): Promise<Place
   const given = ['home', 'attachments', 'commands'].map((name) => join(data, 'bots', request.bot.id, name))
   // Folders that this program made for topics lie in its data.
   const own = [...given, ...[...writableRoots, ...readonlyRoots].filter((folder) => folder !== data && isInside(data, folder))]
-  return new Places({ primary: first, writable: writableRoots, readonly: readonlyRoots }, { own, aiConfig, closed: [data, ...closed], unwritable })
+  return new Places({ primary: first, writable: writableRoots, readonly: readonlyRoots }, { own, skills: skillsFolder(data, request.bot.id), aiConfig, closed: [data, ...closed], unwritable })
 }

@@ -30,6 +30,8 @@ export const placeRules: Readonly<Record<Place, Readonly<Record<'read' | 'write'
   notes: { read: { ...byLevel, code: 'inside_workplace' }, write: { axis: 'intrinsic', code: 'project_notes_confirmation', effect: 'ask' } },
   readonly: { read: { ...byLevel, code: 'inside_workplace' }, write: { axis: 'boundary', code: 'readonly_workplace', effect: 'deny' } },
   own: { read: { axis: 'boundary', code: 'bot_attachment', effect: 'allow' }, write: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask' } },
+  /** A Bot that could write there would teach itself. */
+  skill: { read: { axis: 'boundary', code: 'bot_skill', effect: 'allow' }, write: closed },
   outside: {
     read: { axis: 'boundary', code: 'outside_workplace', effect: 'ask', canLast: true },
     write: { axis: 'boundary', code: 'outside_workplace_write', effect: 'ask' },

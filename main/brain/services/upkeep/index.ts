@@ -6,6 +6,7 @@ import { type Brain, defineService } from '../../brain.ts'
 import { services as checkpointsOf } from '../checkpoints/index.ts'
 import { unfinishedNotes } from '../checkpoints/unfinishedNotes.ts'
 import { removeOldOutput } from '../commands/retention.ts'
+import { removeUnusedSkills } from '../skills/removeUnused.ts'
 
 const firstMs = 10_000
 const betweenMs = 3_600_000
@@ -35,5 +36,6 @@ async function* steps(brain: Brain): AsyncGenerator<void> {
   yield* upkeep(brain.store, brain.stopping)
   yield* checkpointsOf(brain).letGo()
   yield* removeOldOutput(brain)
+  yield* removeUnusedSkills(brain)
   await removeUnfinished(unfinishedNotes(brain.dataDir))
 }

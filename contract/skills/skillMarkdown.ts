@@ -1,5 +1,5 @@
-import { isSkillBodySize, type SkillDocumentBase, SkillDocumentBaseSchema, SkillFileParamsSchema, type SkillParam } from '#contract/skills/document.ts'
-import { flat, oneLine, parseSkillFile, storedName } from '#contract/skills/skillFile.ts'
+import { isSkillBodySize, SKILL_SOURCE_VERSION_MAX_CHARS, type SkillDocument, type SkillDocumentBase, SkillDocumentBaseSchema, SkillFileParamsSchema, type SkillParam } from './document.ts'
+import { flat, foreignLines, oneLine, parseSkillFile, storedName } from './skillFile.ts'
 
 /** What a person enters, before it is known to be a skill. */
 export interface SkillFields {
@@ -19,12 +19,29 @@ export type SkillIssue =
 
 export type SkillCheck = { success: true; document: SkillDocumentBase } | { success: false; issues: SkillIssue[] }
 
-export function renderSkillMarkdown({ name, description, body, params = [] }: SkillFields): string {
+export const renderSkillMarkdown = (fields: SkillFields): string => render(fields, [], [])
+
+/** The file of a skill as it is stored, with what its `previous` one said besides. */
+export function renderStoredSkill(fields: SkillFields, version: number, previous = ''): string {
+  const foreign = foreignLines(previous)
+  return render(fields, foreign.fields, [...foreign.metadata, `veskbot-version: ${version}`])
+}
+
+function render({ name, description, body, params = [] }: SkillFields, others: readonly string[], otherMetadata: readonly string[]): string {
   const json = JSON.stringify(params)
-  const lines = ['---', `name: ${frontMatterValue(name)}`, `description: ${frontMatterValue(oneLine(description))}`]
   // A reader would take what follows a blank and "#" for a comment.
-  if (params.length > 0) lines.push('metadata:', `  veskbot-params: ${/\s#/.test(json) ? JSON.stringify(json) : json}`)
-  return [...lines, '---', '', body].join('\n')
+  const own = params.length > 0 ? [`veskbot-params: ${/\s#/.test(json) ? JSON.stringify(json) : json}`] : []
+  const metadata = [...own, ...otherMetadata].map((line) => `  ${line}`)
+  return [
+    '---',
+    `name: ${frontMatterValue(name)}`,
+    `description: ${frontMatterValue(oneLine(description))}`,
+    ...others,
+    ...(metadata.length > 0 ? ['metadata:', ...metadata] : []),
+    '---',
+    '',
+    body,
+  ].join('\n')
 }
 
 export function parseSkillMarkdown(text: string): SkillCheck {
@@ -37,6 +54,21 @@ export function parseSkillMarkdown(text: string): SkillCheck {
     { name: read(storedName(file)), description: read(file.fields.get('description')), body: file.body, params: params ?? [] },
     params ? [] : ['params_invalid'],
   )
+}
+
+/** What a skill's file holds; nothing when it isn't one. */
+export function readSkillDocument(text: string): SkillDocument | undefined {
+  const check = parseSkillMarkdown(text)
+  if (!check.success) return undefined
+  const { metadata, sourceFields } = parseSkillFile(text)
+  const version = Number(metadata.get('veskbot-version'))
+  const sourceVersion = flat(metadata.get('version') ?? '').slice(0, SKILL_SOURCE_VERSION_MAX_CHARS)
+  return {
+    ...check.document,
+    ...(sourceFields.length > 0 && { sourceFields: [...sourceFields] }),
+    ...(Number.isSafeInteger(version) && version > 0 && { version }),
+    ...(sourceVersion && { sourceVersion }),
+  }
 }
 
 export function validateSkillFields(fields: SkillFields, found: readonly SkillIssue[] = []): SkillCheck {
