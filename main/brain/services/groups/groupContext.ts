@@ -11,7 +11,8 @@ import { groupWork as words } from '../../words/groupWork.ts'
 import { messages as messageWords } from '../../words/messages.ts'
 
 const MAX_MESSAGES = 50
-const MAX_TASKS = 50
+/** The model can look up the others. */
+const MAX_TASKS = 20
 const MAX_RUNS = 200
 const MAX_DESCRIPTION = 300
 /** More than a request can show, since some may be too large for it. */
@@ -48,6 +49,8 @@ export class GroupView {
     const group = store.groups.get(groupId)
     if (!group) throw new Error('The group is gone.')
     const tasks = store.groupTasks.list(groupId, { status: 'open', limit: MAX_TASKS })
+    const omittedTasks = tasks.length < MAX_TASKS ? 0 : store.groupTasks.summary({ groupId }).openCount - tasks.length
+    const names = new Map(group.members.map((member) => [member.botId, store.bots.get(member.botId)?.name ?? '']))
     const parentId = store.topics.get(topicId)?.threadOf
     const above = parentId ? store.messages.list(parentId, { limit: MAX_MESSAGES }) : []
     const here = store.messages.list(topicId, { limit: MAX_MESSAGES })
@@ -64,9 +67,10 @@ export class GroupView {
         })),
         // The oldest go first where room is short.
         ...tasks.map(({ id, title, assigneeBotId, activity }, index) => ({
-          text: words.task(id, title, store.bots.get(assigneeBotId)?.name ?? '', activity?.state ?? 'open'), taskRank: tasks.length - index,
+          text: words.task(id, title, names.get(assigneeBotId) ?? '', activity?.state ?? 'open'), taskRank: tasks.length - index,
         })),
       ],
+      omittedTasks,
       messages: [...await this.#newsIn(above, group, false), ...await this.#newsIn(here, group, true)],
       images,
       imageStatus: images.map(({ attachmentId }) => ({ attachmentId, status: 'loaded' })),
