@@ -1,4 +1,3 @@
-import { recordedFact } from '#contract/chat/usage.ts'
 import { userQuestionPause } from '#contract/execution/question.ts'
 import type { GroupTask } from '#contract/groups/task.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
@@ -88,9 +87,10 @@ export class Results {
   #closeIfDone(task: GroupTask, run: RunRecord): void {
     const { store } = this.#brain
     const reply = run.messageId === null ? undefined : store.messages.get(run.messageId)
-    if (!reply || task.status !== 'open' || run.status !== 'done' || run.stopReason !== 'stop') return
-    if (recordedFact(reply, 'executionPause') !== undefined) {
-      if (userQuestionPause(reply)) this.#passOn(task, reply.id)
+    // It goes on once the person has decided.
+    if (!reply || task.status !== 'open' || run.status !== 'done' || run.stopReason === 'approval_paused') return
+    if (userQuestionPause(reply)) {
+      this.#passOn(task, reply.id)
     } else if (!store.runs.hasActiveForTask(task.id, run.id) && !store.groupTasks.hasPendingChildren(task.id)) {
       store.groupTasks.finish(task.id, run.botId, 'done', finalAnswer(reply))
       store.groupTasks.bindFinish(task.id, run.id)
