@@ -34,6 +34,9 @@ export const connections = {
   notSent: (tool: string, reason: string): string => `${tool} did not run: ${reason}`,
   mayHaveRun: (tool: string): string => `${tool} failed after the request was sent, so it may have run. Do not retry automatically; check its effects first.`,
   invalidResult: (tool: string): string => `${tool} returned an invalid result, so it may have run. Do not retry automatically; check its effects first.`,
+  /** Behind what a call gave, or why it failed. */
+  blocked: (sites: readonly string[]): string =>
+    sites.length > 0 ? `\n[The connection was kept from reaching ${sites.join(', ')}. The person can allow that in its settings, under Connections.]` : '',
   startFailed: (name: string): string => `The connection ${name} could not be started, so nothing ran. The person sees why under Connections.`,
   told: 'The person now sees which connection you need. Go on without it, or end your turn and wait for them.',
   isAvailable: 'This connection is ready: use it.',

@@ -77,6 +77,9 @@ export async function callTool(brain: Brain, run: RunContext, wanted: WantedTool
   const { connector, tool } = findTool(brain, run, wanted)
   const { store } = brain
   const startedAt = performance.now()
+  const blocked = (): string[] => store.connectors.get(connector.id)?.settings.blockedSites.map(({ host }) => host) ?? []
+  const before = new Set(blocked())
+  const note = (): string => words.blocked(blocked().filter((host) => !before.has(host)))
   const record = (reasonCode?: string): void => void store.audit.append({
     botId: run.request.bot.id, runId: run.id, kind: 'connector.called',
     detail: {
@@ -93,13 +96,20 @@ export async function callTool(brain: Brain, run: RunContext, wanted: WantedTool
     const result = tool.readOnly ? await call() : await leave.send(() => call().catch(asUnsent))
     const { content } = await guardMcpOutput(resolveMcpResultContent(result), result.isError ? { prefix: 'Error: ', emptyTextFallback: 'Tool execution failed' } : {})
     record(result.isError ? 'connector_call_failed' : undefined)
-    return { content: content.map((block) => (block.type === 'text' ? block : { type: 'image', data: block.data, mediaType: block.mimeType })), isError: result.isError }
+    const told = note()
+    return {
+      content: [
+        ...content.map((block) => (block.type === 'text' ? block : { type: 'image' as const, data: block.data, mediaType: block.mimeType })),
+        ...(told ? [{ type: 'text' as const, text: told }] : []),
+      ],
+      isError: result.isError,
+    }
   } catch (error) {
     const cause = error instanceof ExecError && error.cause instanceof Error ? error.cause : error
     if (cause instanceof McpCallError && cause.delivery === 'unauthorized') connectorsOf(brain).needsSignIn(connector.id)
     record(reasonOf(cause))
     signal.throwIfAborted()
-    throw new Error(explain(cause, connector.name, tool.name), { cause })
+    throw new Error(explain(cause, connector.name, tool.name) + note(), { cause })
   }
 }
 

@@ -102,6 +102,7 @@ describe.runIf((await availability()).available)('a server on this computer', ()
     await change(connector, { access: { mode: 'all', bots: [], groups: [] }, tools: [{ tool: 'look', enabled: true, readOnly: true }] })
     const said = async (word: string): Promise<string> => (await look(word)).reply.content
     expect(await said('fail')).toContain('Error: No such word')
+    expect(await said('far')).toContain('kept from reaching shop.example.com')
     expect(await said('die')).toContain('it may have run')
     expect(await said('wrong id')).toContain('wrong id no token')
     expect(await said('endless')).toContain('it may have run')

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
+import type { AuditDetail } from '#contract/audit/detail.ts'
 import type { Connector, ConnectorStatus } from '#contract/connectors/connector.ts'
 import { accessAllows, accessAllowsGroup } from '#contract/connectors/access.ts'
 import type { ConnectorUpdate } from '#contract/connectors/methods.ts'
@@ -103,6 +104,7 @@ export class Connectors {
       }
       if (Object.keys(settings).length > 0 || tools.length > 0) store.connectors.change(id, settings, { isCounted: !access })
     })
+    this.record('connector.changed', { connectorId: id, revision: connector.revision + 1, ...(access?.mode === 'selected' && { botIds: access.bots }) })
     if (access) {
       this.#brain.emit('plugins.changed', { installationId, revision: installation.revision + 1, reason: 'access' })
       for (const other of store.connectors.of(installationId)) this.#tell(other.id)
@@ -117,6 +119,7 @@ export class Connectors {
     const { connector: { id } } = this.checked(change)
     const agreed = enabled ? await this.outside.confirmStart(this.get(id)) : {}
     this.checked(change)
+    this.record('connector.changed', { connectorId: id })
     this.#change(id, { ...agreed, enabled, failure: undefined, ...(enabled && { startFailure: undefined }) })
     return this.#begin(id, kind, async (progress) => {
       if (enabled) return this.#start(id, progress)
@@ -146,6 +149,7 @@ export class Connectors {
     const { connector: { id }, server } = this.checked(change)
     const outsideSandbox = isOutside ? await this.outside.confirm(server) : undefined
     this.checked(change)
+    this.record('connector.changed', { connectorId: id, ...(isOutside && { outsideSandbox: true }) })
     this.#change(id, { outsideSandbox })
     const operationId = this.isRunning(id) ? this.restartNow(id) : null
     return { connector: this.shown(this.get(id).connector), operationId }
@@ -161,6 +165,12 @@ export class Connectors {
     this.#change(id, { blockedSites, networkDomains: [...new Set([...settings.networkDomains, site])] })
     // Also one that failed for want of just this site.
     if (settings.enabled) this.restartNow(id)
+  }
+
+  /** Keeps in the activity log what the person decided about connections. */
+  record(kind: 'connector.changed' | 'plugin.changed', detail: AuditDetail): void {
+    const botId = this.#brain.store.bots.getMain()?.id
+    if (botId) this.#brain.store.audit.append({ botId, kind, detail: { ...detail, actor: 'user' } })
   }
 
   isRunning(id: string): boolean {

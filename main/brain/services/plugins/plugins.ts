@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { cutText } from '#contract/common/text.ts'
 import { newConnectionDefaults } from '#contract/connectors/access.ts'
 import { MAX_CONNECTOR_NAME } from '#contract/connectors/connector.ts'
 import type { DiscoverySourceId } from '#contract/discovery/source.ts'
@@ -158,6 +159,7 @@ export class Plugins {
     const { store } = this.#brain
     const connectors = connectorsOf(this.#brain)
     store.installations.change(installationId, { status: 'removing' })
+    connectors.record('plugin.changed', { installationId })
     return connectors.operations.begin({ installationId, connectorId: null, kind: 'uninstall' }, async (progress) => {
       progress('stopping')
       const removed = store.connectors.of(installationId)
@@ -189,6 +191,11 @@ export class Plugins {
       const mode = held.originTool ? 'selected' : newConnectionDefaults.accessMode
       store.installations.create({ id, sourceKind: order.appId ? 'builtin' : held.template ? 'directory' : 'json', package: held, access: { mode, bots: [], groups: [] } })
       for (const server of held.manifest.servers) this.#connect(id, held.manifest, server, order)
+    })
+    const { name, version, servers } = held.manifest
+    const domains = [...new Set(servers.flatMap(({ networkDomains }) => networkDomains))].slice(0, 100)
+    connectorsOf(this.#brain).record('plugin.changed', {
+      installationId: id, pluginInstall: { name: cutText(name.en, 200), version: cutText(version, 100), components: servers.length + held.skillCount, domains },
     })
   }
 
