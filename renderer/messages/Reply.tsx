@@ -86,6 +86,7 @@ export function Reply(shown: ShownMessage) {
         {question ? <QuestionCard message={message} pause={question} /> : <PauseLine message={message} />}
         <ExecutionCards message={message} />
         {overflow && <p className={styles['note']}>{t('chat.attachmentOverflow', { ...overflow })}</p>}
+        {Footer && <Footer message={message} />}
         {showsReceipt && (
           <RunReceipt runId={message.runId} messageId={receiptId} changes={hasWritten && <TurnCard runId={message.runId} />} />
         )}
@@ -100,7 +101,6 @@ export function Reply(shown: ShownMessage) {
             {!readOnly && turn?.isLast !== false && <div><ModelRecovery message={message} /></div>}
           </>
         ))}
-        {Footer && <Footer message={message} />}
       </div>
     </div>
   )

@@ -3,13 +3,14 @@ import { flushSync } from 'react-dom'
 
 import { useT } from '../../kit/texts.ts'
 import { isComposing } from '../history/inputHistory.ts'
-import { type Command, commandProgress, commandText, isCommandLine, matchCommands } from './commands.ts'
+import { type Command, type CommandOwner, commandProgress, commandText, isCommandLine, matchCommands } from './commands.ts'
 import { type CommandScope, useCommandList } from './useCommandList.ts'
 
 export interface CommandMenuOptions {
   scope: CommandScope
   text: string
-  edit: (text: string) => void
+  /** Takes the text with a command, and whom it names besides. */
+  edit: (text: string, named?: CommandOwner) => void
   field: RefObject<HTMLTextAreaElement | null>
   disabled: boolean
 }
@@ -34,7 +35,7 @@ export function useCommandMenu({ scope, text, edit, field, disabled }: CommandMe
     const chosen = `${commandText(command, defaultOwner)} `
     flushSync(() => {
       setDismissed(chosen)
-      edit(chosen)
+      edit(chosen, command.owner.id === defaultOwner ? undefined : command.owner)
     })
     field.current?.focus()
     field.current?.setSelectionRange(chosen.length, chosen.length)
