@@ -19,14 +19,14 @@ import { useConversation } from '../chat/session/useChat.ts'
 import { useMovingDraft } from '../chat/useDraftKey.ts'
 import { useCoveredPane } from '../chat/usePane.ts'
 import { userBubbleStyle } from '../chat/userBubble.ts'
-import { groupDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
+import { type DraftChange, groupDraftKey, useComposerDrafts } from '../common/composerDrafts.ts'
 import { useCatalog } from '../common/useCatalog.ts'
 import { FolderPicker } from '../folders/FolderPicker.tsx'
 import { Button } from '../kit/Button.tsx'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
 import { useChatNotices } from '../messages/notices/useNotices.ts'
-import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
+import { MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
 import { FilePreviewContext } from '../preview/link.ts'
 import { PreviewButton } from '../preview/PreviewButton.tsx'
 import { useFilePreview } from '../preview/useFilePreview.tsx'
@@ -35,7 +35,6 @@ import { SidePane } from '../sidePane/SidePane.tsx'
 import type { SidePaneTab } from '../sidePane/useSidePane.ts'
 import { useMembersActivity } from './activity/membersActivity.ts'
 import { GroupComposer } from './composer/GroupComposer.tsx'
-import { GroupFooter } from './conversation/GroupFooter.tsx'
 import { GroupConversation } from './conversation/GroupConversation.tsx'
 import { useDraftFolders } from './folders/useDraftFolders.ts'
 import { useGroupFolders } from './folders/useGroupFolders.ts'
@@ -44,6 +43,7 @@ import { GroupPanel } from './panel/GroupPanel.tsx'
 import { useGroupPanel } from './panel/useGroupPanel.ts'
 import { groupController, type GroupTarget } from './session/groupSession.ts'
 import { GroupStatus } from './status/GroupStatus.tsx'
+import { useGroupScene } from './useGroupScene.ts'
 
 const paneWidths = { narrow: 420, wide: 720 }
 
@@ -58,7 +58,7 @@ export interface GroupChatProps {
 /** One topic of a group. */
 export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const t = useT()
-  const { navigate, openSettings } = useNavigation()
+  const { navigate } = useNavigation()
   const chat = useConversation(groupController, target)
   const { source } = chat
   const conversationId = useStore(source, (state) => state.conversationId)
@@ -67,7 +67,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
     if (isDraft && conversationId !== undefined) onBegun(conversationId)
   }, [isDraft, conversationId, onBegun])
 
-  const { id: groupId, name, coordinatorBotId } = group
+  const { id: groupId, coordinatorBotId } = group
   const isHistory = !isDraft && target.topicId !== group.conversationId
   const readOnly = !isDraft && (isHistory || Boolean(group.topicArchivedAt))
   const live = useMembersActivity(group.members.map(({ botId }) => botId))
@@ -87,33 +87,14 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const drafts = useComposerDrafts()
   const draftKey = useMovingDraft(groupDraftKey(groupId, conversationId))
   const screen = useRef<HTMLDivElement>(null)
-  const suggest = (text: string): void => {
-    drafts.write(draftKey, { text })
-    screen.current?.querySelector('textarea')?.focus()
-  }
   const [folderRequest, requestFolders] = useState(0)
   const nameOf = (id: string): string => members.find((member) => member.id === id)?.name ?? t('group.member')
-  const fill = useCallback((text: string): void => {
-    drafts.fill(draftKey, text)
+  const write = useCallback((change: DraftChange): void => {
+    drafts.write(draftKey, change)
     screen.current?.querySelector('textarea')?.focus()
   }, [drafts, draftKey])
-  const scene = useMemo(
-    (): MessageScene => ({
-      botId: coordinatorBotId,
-      name,
-      conversationId,
-      groupId,
-      members: new Map(members.map((member) => [member.id, member])),
-      mentionNames: members.map((member) => member.name),
-      live,
-      Footer: GroupFooter,
-      retry: () => {},
-      openModels: () => openSettings('models'),
-      openCredentials: () => openSettings('models'),
-      openFolders: () => requestFolders((now) => now + 1),
-    }),
-    [coordinatorBotId, name, conversationId, groupId, members, live, openSettings],
-  )
+  const openFolders = useCallback(() => requestFolders((now) => now + 1), [])
+  const scene = useGroupScene({ group, members, conversationId, live, openFolders })
   const state = useMemo(() => ({ busy: work !== undefined, readOnly }), [work, readOnly])
   const asking = useWorkspace(({ runs, requests }) => [...requests.values()].find(({ runId }) => runs.get(runId)?.groupId === groupId)?.botId)
   const place = { conversationKey: `group:${groupId}` as const }
@@ -170,7 +151,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                 </GroupHeader>
                 <MessageActionsProvider draftKey={draftKey}>
                   <ChangesLinkContext value={changes.open}>
-                    <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} onSuggest={suggest} onFill={fill} />
+                    <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} write={write} />
                   </ChangesLinkContext>
                   {readOnly ? (
                     <p role="status" className={styles['notice']}>

@@ -91,8 +91,8 @@ test('a group whose topic was put away begins a new one, which stays where it be
     })
   }, { topicArchivedAt: time(2) })
   await expect.element(page.getByRole('heading', { name: 'Say what you want to do together' })).toBeVisible()
-  await field.fill('Something new')
-  await userEvent.keyboard('{Enter}')
+  await page.getByRole('main').getByRole('button', { name: 'Anna', exact: true }).click()
+  await userEvent.keyboard('Something new{Enter}')
   await expect.element(page.getByText('Something new')).toBeVisible()
   const shown = page.getByText('Something new').element()
   known.group = created
@@ -101,6 +101,7 @@ test('a group whose topic was put away begins a new one, which stays where it be
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => sent.mock.calls.map(([{ topicId }]) => topicId)).toEqual([created.conversationId, created.conversationId])
   expect(shown.isConnected).toBe(true)
+  expect(sent.mock.calls[0]?.[0]).toMatchObject({ text: '@Anna Something new', mentions: [anna.id] })
   expect(folders.mock.calls).toEqual([[{ primary: 'home', readonly: [] }]])
 })
 

@@ -11,6 +11,7 @@ import type { Chat } from '../../chat/session/useChat.ts'
 import { Timeline } from '../../chat/timeline/Timeline.tsx'
 import { useMessageFocus } from '../../chat/timeline/useMessageFocus.ts'
 import { Unreadable } from '../../chat/Unreadable.tsx'
+import type { DraftChange } from '../../common/composerDrafts.ts'
 import { useDisplayConversation } from '../../common/useDisplayConversation.ts'
 import { StillAvatars } from '../../kit/blinking.ts'
 import { useT } from '../../kit/texts.ts'
@@ -32,24 +33,25 @@ export interface GroupConversationProps {
   chat: Chat<GroupController>
   notices: readonly ChatNotice[]
   live: MembersActivity | undefined
-  /** Begins a message with a text. */
-  onSuggest: (text: string) => void
-  /** Adds a text to what is written; always the same function. */
-  onFill: (text: string) => void
+  /** Changes the message that is being written, and goes there. The same function until that is another message. */
+  write: (change: DraftChange) => void
 }
 
 const nobody: MembersActivityState = { members: [], error: false }
 const noMembers = { getSnapshot: () => nobody, subscribe: () => () => {} }
 
 /** What the person and the members of a group said so far, and what they ask for. */
-export function GroupConversation({ group, members, chat: { source, controller }, notices, live, onSuggest, onFill }: GroupConversationProps) {
+export function GroupConversation({ group, members, chat: { source, controller }, notices, live, write }: GroupConversationProps) {
   const t = useT()
   const { messages: stored, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
   const { readOnly } = useMessageState()
   const assignments = useAssignments(group.id, conversationId, useStore(source, (state) => state.messages.map(({ id }) => id)))
   const [shownOf] = useState(createShownMessages)
   const messages = useMemo(() => shownOf(stored, assignments, readOnly), [shownOf, stored, assignments, readOnly])
-  const work = useMemo(() => ({ ...assignments, fill: onFill }), [assignments, onFill])
+  const work = useMemo(
+    () => ({ ...assignments, fill: (added: string) => write(({ text }) => ({ text: text.trim() ? `${text}\n\n${added}` : added })) }),
+    [assignments, write],
+  )
   const scroller = useRef<HTMLDivElement>(null)
   const readMore = useCallback(() => void controller?.loadMore(), [controller])
   const { highlight, notice } = useMessageFocus(controller, scroller)
@@ -75,7 +77,7 @@ export function GroupConversation({ group, members, chat: { source, controller }
   })
   if (failed) return <Unreadable onRetry={() => void controller?.reload()} />
   if (!historyReady) return <div className={styles['space']} />
-  if (messages.length === 0) return <GroupGreeting group={group} members={members} onSuggest={onSuggest} />
+  if (messages.length === 0) return <GroupGreeting group={group} members={members} write={write} />
   return (
     <StillAvatars value>
       {notice && <p role="status" className={styles['notice']}>{t(`chat.focus.${notice}`)}</p>}
