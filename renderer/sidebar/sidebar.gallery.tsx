@@ -63,6 +63,7 @@ export function Conversations() {
     const topic = { id: idOf(700), kind: 'dm', botId: idOf(1), title: say('三封信', 'Three letters to the landlord') } as const
     brain.handle('runtime.commands.get', () => ({ paused: null }))
     brain.handle('bots.archived', () => source.getSnapshot().bots.slice(2, 4))
+    brain.handle('groups.list', () => source.getSnapshot().groups.slice(0, 1))
     brain.handle('search.query', ({ query }) => ({
       bots: source.getSnapshot().bots.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())).slice(0, 3),
       groups: [],
