@@ -41,6 +41,7 @@ import { useGroupFolders } from './folders/useGroupFolders.ts'
 import { GroupHeader } from './header/GroupHeader.tsx'
 import { GroupPanel } from './panel/GroupPanel.tsx'
 import { useGroupPanel } from './panel/useGroupPanel.ts'
+import { type PlanLink, PlanLinkContext } from './plans/link.ts'
 import { groupController, type GroupTarget } from './session/groupSession.ts'
 import { GroupStatus } from './status/GroupStatus.tsx'
 import { useGroupScene } from './useGroupScene.ts'
@@ -99,8 +100,13 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const asking = useWorkspace(({ runs, requests }) => [...requests.values()].find(({ runId }) => runs.get(runId)?.groupId === groupId)?.botId)
   const place = { conversationKey: `group:${groupId}` as const }
   /** What is said about changes goes to whoever coordinates the work on them. */
-  const sendToCoordinator = async (text: string): Promise<boolean> =>
-    (await chat.controller?.send({ id: crypto.randomUUID(), text, files: [], stored: [] }, { mentions: [coordinatorBotId] })) ?? false
+  const { controller } = chat
+  const sendToCoordinator = useCallback(
+    async (text: string): Promise<boolean> =>
+      (await controller?.send({ id: crypto.randomUUID(), text, files: [], stored: [] }, { mentions: [coordinatorBotId] })) ?? false,
+    [controller, coordinatorBotId],
+  )
+  const plans = useMemo((): PlanLink => (readOnly ? {} : { sendChanges: sendToCoordinator, fill }), [readOnly, sendToCoordinator, fill])
   const slots = [
     {
       id: 'changes',
@@ -117,6 +123,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
       <MessageSceneContext value={scene}>
         <MessageStateContext value={state}>
           <FilePreviewContext value={preview.open}>
+            <PlanLinkContext value={plans}>
             <SplitPane
               label={t('sidePane.edge')}
               size={widths[breadth]}
@@ -176,6 +183,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                 </MessageActionsProvider>
               </div>
             </SplitPane>
+            </PlanLinkContext>
           </FilePreviewContext>
         </MessageStateContext>
       </MessageSceneContext>

@@ -11,6 +11,7 @@ import { PersonalTodoCard } from '../todos/PersonalTodoCard.tsx'
 import { AwayCard } from './cards/AwayCard.tsx'
 import { ConnectorCard } from './cards/ConnectorCard.tsx'
 import { FailureCard } from './cards/FailureCard.tsx'
+import { GroupPlanActionCard, GroupPlanCard } from './cards/GroupPlanCards.tsx'
 import { HandoffCard } from './cards/HandoffCard.tsx'
 import { MemoryCard } from './cards/MemoryCard.tsx'
 import { MissedRunCard } from './cards/MissedRunCard.tsx'
@@ -119,7 +120,8 @@ function Body({ item, isOver, list }: Omit<InboxCardProps, 'settles'>) {
     case 'connector_auth':
       return isOver ? gone : <ConnectorCard />
     case 'group_plan':
+      return isOver && item.card.status !== 'started' && item.card.status !== 'modify' ? gone : <GroupPlanCard item={item} />
     case 'group_plan_action':
-      return isOver ? gone : null
+      return <GroupPlanActionCard message={item.message} isOver={isOver} />
   }
 }

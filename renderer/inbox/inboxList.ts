@@ -65,6 +65,11 @@ export class InboxList extends Store<InboxState> {
       peer.on('chat.message', ({ message }) => {
         const pause = userQuestionPause(message)
         if (pause?.answer) this.#settle((item) => (item.kind === 'user_question' && item.message.id === message.id ? { ...item, message, pause } : undefined))
+        this.#settle((item) => (item.kind === 'group_plan_action' && item.message.id === message.id ? { ...item, message } : undefined))
+      }),
+      peer.on('groups.plan.changed', ({ messageId, card }) => {
+        const isDecided = card.status === 'started' || card.status === 'modify'
+        this.#settle((item) => (item.kind === 'group_plan' && item.messageId === messageId ? { ...item, card } : undefined), isDecided)
       }),
     ]
     void this.refresh()

@@ -8,6 +8,7 @@ import { Icon } from '../../kit/Icon.tsx'
 import { StatusDot } from '../../kit/StatusDot.tsx'
 import { useT } from '../../kit/texts.ts'
 import { useMessageScene, useMessageState } from '../../messages/scene.ts'
+import { PlanMessages } from '../plans/PlanMessages.tsx'
 import styles from './GroupFooter.module.css'
 import { quickStarts } from './quickStarts.ts'
 import type { Assignments, Collaboration } from './useAssignments.ts'
@@ -36,9 +37,11 @@ export function GroupFooter({ message }: { message: Message }) {
   const batch = batches.get(message.id)
   const helpers = collaborations.get(message.id) ?? []
   const starts = fill && !readOnly ? quickStarts(message) : []
-  if (!batch && helpers.length === 0 && starts.length === 0) return null
+  const plan = <PlanMessages message={message} />
+  if (!batch && helpers.length === 0 && starts.length === 0) return plan
   return (
     <div className={styles['footer']}>
+      {plan}
       {batch && (
         <p className={styles['line']}>
           <Icon name={batch.done >= batch.count ? 'check' : 'plan'} size={14} />
