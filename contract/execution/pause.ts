@@ -17,6 +17,8 @@ const ExecutionPauseSchema = z.object({
   observation: z.string().optional().catch(undefined),
   /** How long an approval was waited for. */
   durationMs: z.number().optional().catch(undefined),
+  /** The group's plan that was made, which is shown by itself. */
+  groupPlanId: z.string().optional().catch(undefined),
 })
 export type ExecutionPause = z.infer<typeof ExecutionPauseSchema>
 

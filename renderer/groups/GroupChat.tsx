@@ -44,6 +44,10 @@ import { useGroupPanel } from './panel/useGroupPanel.ts'
 import { type PlanLink, PlanLinkContext } from './plans/link.ts'
 import { groupController, type GroupTarget } from './session/groupSession.ts'
 import { GroupStatus } from './status/GroupStatus.tsx'
+import { GroupTasksButton } from './tasks/GroupTasksButton.tsx'
+import { GroupTasksPane } from './tasks/GroupTasksPane.tsx'
+import { TasksLinkContext } from './tasks/link.ts'
+import { useOpenThread } from './tasks/useOpenThread.ts'
 import { useGroupScene } from './useGroupScene.ts'
 
 const paneWidths = { narrow: 420, wide: 720 }
@@ -85,6 +89,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const isNew = conversationId === undefined
   const changes = useChatChanges(pane)
   const preview = useFilePreview(conversationId, pane)
+  const { threadId, open: openTasks } = useOpenThread(pane)
   const drafts = useComposerDrafts()
   const draftKey = useMovingDraft(groupDraftKey(groupId, conversationId))
   const screen = useRef<HTMLDivElement>(null)
@@ -108,6 +113,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   )
   const plans = useMemo((): PlanLink => (readOnly ? {} : { sendChanges: sendToCoordinator, fill }), [readOnly, sendToCoordinator, fill])
   const slots = [
+    { id: 'tasks', content: !isHistory && <GroupTasksPane group={group} members={members} threadId={threadId} open={openTasks} /> },
     {
       id: 'changes',
       content: (
@@ -124,6 +130,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
         <MessageStateContext value={state}>
           <FilePreviewContext value={preview.open}>
             <PlanLinkContext value={plans}>
+            <TasksLinkContext value={isHistory ? undefined : openTasks}>
             <SplitPane
               label={t('sidePane.edge')}
               size={widths[breadth]}
@@ -154,6 +161,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                   }
                 >
                   {!isNew && !readOnly && <ChangesButton target={place} {...button('changes')} onToggle={toggleChanges} />}
+                  {!isNew && !isHistory && <GroupTasksButton group={group} {...button('tasks')} />}
                   <PreviewButton count={preview.count} {...button('preview')} />
                 </GroupHeader>
                 <MessageActionsProvider draftKey={draftKey}>
@@ -183,6 +191,7 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                 </MessageActionsProvider>
               </div>
             </SplitPane>
+            </TasksLinkContext>
             </PlanLinkContext>
           </FilePreviewContext>
         </MessageStateContext>

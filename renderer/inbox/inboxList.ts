@@ -1,3 +1,4 @@
+import { recordedFact } from '#contract/chat/usage.ts'
 import { userQuestionPause } from '#contract/execution/question.ts'
 import { splitInboxCursor } from '#contract/inbox/cursor.ts'
 import type { InboxCounts, InboxItem } from '#contract/inbox/item.ts'
@@ -65,7 +66,7 @@ export class InboxList extends Store<InboxState> {
       peer.on('chat.message', ({ message }) => {
         const pause = userQuestionPause(message)
         if (pause?.answer) this.#settle((item) => (item.kind === 'user_question' && item.message.id === message.id ? { ...item, message, pause } : undefined))
-        this.#settle((item) => (item.kind === 'group_plan_action' && item.message.id === message.id ? { ...item, message } : undefined))
+        if (recordedFact(message, 'groupWorkflowDecision')) this.#settle((item) => (item.kind === 'group_plan_action' && item.message.id === message.id ? { ...item, message } : undefined))
       }),
       peer.on('groups.plan.changed', ({ messageId, card }) => {
         const isDecided = card.status === 'started' || card.status === 'modify'

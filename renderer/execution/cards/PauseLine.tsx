@@ -13,7 +13,7 @@ const PROMISED = 'promised_without_tools'
 export function PauseLine({ message }: { message: Message }) {
   const t = useT()
   const pause = executionPause(message)
-  if (!pause || (pause.reason === 'approval' && pause.superseded)) return null
+  if (!pause || pause.groupPlanId || (pause.reason === 'approval' && pause.superseded)) return null
   const { reason, summary, stall, observation } = pause
   return (
     <p role="status" data-urgent={stall !== undefined || observation === PROMISED || URGENT.has(reason) || undefined} className={styles['pause']}>

@@ -56,7 +56,10 @@ export function TaskDetails({ task }: { task: TaskSummary }) {
         <p className={styles['none']}>{t(isLive ? 'execution.noResultYet' : 'execution.noResult')}</p>
       )}
       <TaskMessageField task={task} isLive={isLive} />
-      <TaskHistory task={task} />
+      <TaskHistory
+        version={task.version}
+        read={(page, options) => requirePeer(peer).call('execution.tasks.history', { botId, conversationId, taskId, ...page }, options)}
+      />
     </section>
   )
 }

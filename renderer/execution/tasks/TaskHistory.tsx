@@ -1,11 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
-import type { TaskSummary } from '#contract/execution/task.ts'
 import { toolNameKey } from '#contract/tools/names.ts'
 import type { ToolCallRecord } from '#contract/tools/toolCall.ts'
 
-import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { useRpc } from '../../base/rpc.ts'
 import { compareText } from '../../common/compareText.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Toggle } from '../../evidence/Toggle.tsx'
@@ -20,14 +19,20 @@ const PAGE = 25
 const MAX_MESSAGES = 100
 const LIMIT_MS = 10_000
 
-/** What was said to a subtask and what it did, step by step. */
-export function TaskHistory({ task }: { task: TaskSummary }) {
+export interface TaskHistoryProps {
+  /** Another one means that there is more to read. */
+  version: string | number
+  read: (page: { before?: string; limit: number }, options: { signal: AbortSignal; timeoutMs: number }) => Promise<{ messages: readonly Message[]; nextBefore: string | null }>
+}
+
+/** What was said to whoever works on a task and what it did, step by step. */
+export function TaskHistory(history: TaskHistoryProps) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   return (
     <div>
       <Toggle isOpen={isOpen} onToggle={() => setOpen(!isOpen)}>{t('execution.taskHistory')}</Toggle>
-      {isOpen && <History task={task} />}
+      {isOpen && <History {...history} />}
     </div>
   )
 }
@@ -37,19 +42,20 @@ interface Pages {
   before: string | null
 }
 
-function History({ task: { id: taskId, botId, conversationId, version } }: { task: TaskSummary }) {
+function History({ version, read: readPage }: TaskHistoryProps) {
   const t = useT()
   const { peer } = useRpc()
   const [pages, setPages] = useState<Pages>()
   const [failed, setFailed] = useState(false)
   const [round, setRound] = useState(0)
   const { busy, error, run } = useAction()
+  const readNewest = useEffectEvent(readPage)
   useEffect(() => {
     const request = new AbortController()
     const { signal } = request
     const read = async (): Promise<void> => {
       try {
-        const { messages, nextBefore } = await requirePeer(peer).call('execution.tasks.history', { botId, conversationId, taskId, limit: PAGE }, { signal, timeoutMs: LIMIT_MS })
+        const { messages, nextBefore } = await readNewest({ limit: PAGE }, { signal, timeoutMs: LIMIT_MS })
         if (signal.aborted) return
         setFailed(false)
         // Without a message in common, some between the two are missing: reading begins anew.
@@ -62,10 +68,10 @@ function History({ task: { id: taskId, botId, conversationId, version } }: { tas
     }
     void read()
     return () => request.abort()
-  }, [peer, botId, conversationId, taskId, version, round])
+  }, [peer, version, round])
 
   const readEarlier = async (before: string): Promise<void> => {
-    const page = await run((signal) => requirePeer(peer).call('execution.tasks.history', { botId, conversationId, taskId, before, limit: PAGE }, { signal, timeoutMs: LIMIT_MS }))
+    const page = await run((signal) => readPage({ before, limit: PAGE }, { signal, timeoutMs: LIMIT_MS }))
     if (page) setPages((now) => (now?.before === before ? { messages: joined(page.messages, now.messages), before: page.nextBefore } : now))
   }
   return (

@@ -14,8 +14,10 @@ import { InlineField } from '../../profile/InlineField.tsx'
 import frame from '../../sidePane/PanelFrame.module.css'
 import { PanelFrame } from '../../sidePane/PanelFrame.tsx'
 import { Topics } from '../../sidebar/topics/Topics.tsx'
+import { GroupLimits } from './GroupLimits.tsx'
 import { GroupMembers } from './GroupMembers.tsx'
 import { GroupMenu } from './GroupMenu.tsx'
+import { GroupSettings } from './GroupSettings.tsx'
 
 export interface GroupPanelProps {
   group: Group
@@ -67,6 +69,7 @@ export function GroupPanel({ group, members, conversationId, close }: GroupPanel
       {tab === 'details' && (
         <>
           <GroupMembers group={group} members={members} />
+          <GroupSettings group={group} members={members} />
           <InlineField
             framed
             multiline
@@ -76,6 +79,7 @@ export function GroupPanel({ group, members, conversationId, close }: GroupPanel
             maxLength={8000}
             save={(next) => save({ announcement: next })}
           />
+          <GroupLimits groupId={groupId} />
         </>
       )}
       {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}

@@ -1,17 +1,12 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
-import { Events } from '#contract/events.ts'
 import type { GroupPlanProgress } from '#contract/groups/planProgress.ts'
 import type { GroupWorkflowDecision } from '#contract/groups/workflow.ts'
-import { Methods } from '#contract/methods.ts'
 
-import { NavigationProvider } from '../../base/NavigationProvider.tsx'
-import { RpcContext } from '../../base/rpc.ts'
-import { emptyWorkspace, WorkspaceContext } from '../../base/workspace.ts'
-import { connectedPeers } from '../../common/testPeers.ts'
 import { useWords } from '../../gallery/useWords.ts'
 import { exampleGroup, exampleMembers } from '../exampleGroup.ts'
+import { ExamplePlace } from '../ExamplePlace.tsx'
 import { examplePlan, exampleProgress } from './examplePlan.ts'
 import { PlanLinkContext } from './link.ts'
 import { PlanCard } from './PlanCard.tsx'
@@ -74,22 +69,11 @@ export function LongPlan() {
 }
 
 function Example({ members, progress, children }: { members: readonly Bot[]; progress: GroupPlanProgress; children: ReactNode }) {
-  const [rpc] = useState(() => {
-    const [peer, brain] = connectedPeers(Methods, Events)
-    brain.handle('groups.plan.progress', () => progress)
-    return { peer, state: 'ready', consumeNavigation: () => {} } as const
-  })
-  const workspace = { ...emptyWorkspace, loading: false, bots: members, groups: [exampleGroup(members)] }
-  const [source] = useState({ getSnapshot: () => workspace, subscribe: () => () => {}, refresh: async () => {}, more: async () => {} })
   return (
-    <RpcContext value={rpc}>
-      <WorkspaceContext value={source}>
-        <NavigationProvider>
-          <PlanLinkContext value={{ sendChanges: async () => true }}>
-            <main style={{ display: 'grid', gap: 24, maxWidth: 688, padding: 24, marginInline: 'auto' }}>{children}</main>
-          </PlanLinkContext>
-        </NavigationProvider>
-      </WorkspaceContext>
-    </RpcContext>
+    <ExamplePlace group={exampleGroup(members)} members={members} prepare={(brain) => brain.handle('groups.plan.progress', () => progress)}>
+      <PlanLinkContext value={{ sendChanges: async () => true }}>
+        <main style={{ display: 'grid', gap: 24, maxWidth: 688, padding: 24, marginInline: 'auto' }}>{children}</main>
+      </PlanLinkContext>
+    </ExamplePlace>
   )
 }

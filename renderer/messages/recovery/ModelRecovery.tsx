@@ -24,7 +24,7 @@ export function ModelRecovery({ message, code }: { message: Message; code?: Agen
   return (
     <>
       <Button variant={code ? 'secondary' : 'ghost'} className={code ? undefined : styles['link']} onClick={() => setOpen(true)}>{t(label)}</Button>
-      {isOpen && <ModelRecoveryDialog message={message} runId={message.runId} bot={bot} close={() => setOpen(false)} />}
+      {isOpen && <ModelRecoveryDialog conversationId={message.conversationId} runId={message.runId} bot={bot} close={() => setOpen(false)} />}
     </>
   )
 }

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
-import type { Message } from '#contract/chat/message.ts'
 import type { ModelInfo } from '#contract/providers/model.ts'
 import type { ThinkingLevel } from '#contract/providers/modelReference.ts'
 
@@ -20,9 +19,11 @@ import styles from './ModelRecoveryDialog.module.css'
 import { RecoveryStatus } from './RecoveryStatus.tsx'
 
 export interface ModelRecoveryDialogProps {
-  /** The reply that didn't come to its end. */
-  message: Message
+  conversationId: string
+  /** The run that didn't come to its end. */
   runId: string
+  /** What it did for a group. */
+  task?: { groupId: string; taskId: string }
   bot: Bot
   close: () => void
 }
@@ -30,7 +31,7 @@ export interface ModelRecoveryDialogProps {
 const LIMIT_MS = 30_000
 
 /** Gives a Bot another model, or lets it think longer or shorter, and has it go on with what it left unfinished. */
-export function ModelRecoveryDialog({ message: { conversationId }, runId, bot, close }: ModelRecoveryDialogProps) {
+export function ModelRecoveryDialog({ conversationId, runId, task, bot, close }: ModelRecoveryDialogProps) {
   const t = useT()
   const { peer } = useRpc()
   const { refresh } = useWorkspaceSource()
@@ -54,7 +55,7 @@ export function ModelRecoveryDialog({ message: { conversationId }, runId, bot, c
         await saveBotModel(current, bot, model, level, signal)
         return current.call(
           'runs.retry',
-          { source: 'dm', botId: bot.id, conversationId, failedRunId: runId, model: { provider, id }, thinkingLevel: level, origin: 'user' },
+          { ...(task ? { source: 'group', ...task } : { source: 'dm' }), botId: bot.id, conversationId, failedRunId: runId, model: { provider, id }, thinkingLevel: level, origin: 'user' },
           { signal, timeoutMs: LIMIT_MS },
         )
       },
