@@ -39,14 +39,13 @@ import { GroupConversation } from './conversation/GroupConversation.tsx'
 import { useDraftFolders } from './folders/useDraftFolders.ts'
 import { useGroupFolders } from './folders/useGroupFolders.ts'
 import { GroupHeader } from './header/GroupHeader.tsx'
+import { type GroupLink, GroupLinkContext } from './link.ts'
 import { GroupPanel } from './panel/GroupPanel.tsx'
 import { useGroupPanel } from './panel/useGroupPanel.ts'
-import { type PlanLink, PlanLinkContext } from './plans/link.ts'
 import { groupController, type GroupTarget } from './session/groupSession.ts'
 import { GroupStatus } from './status/GroupStatus.tsx'
 import { GroupTasksButton } from './tasks/GroupTasksButton.tsx'
 import { GroupTasksPane } from './tasks/GroupTasksPane.tsx'
-import { TasksLinkContext } from './tasks/link.ts'
 import { useOpenThread } from './tasks/useOpenThread.ts'
 import { useGroupScene } from './useGroupScene.ts'
 
@@ -111,7 +110,14 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
       (await controller?.send({ id: crypto.randomUUID(), text, files: [], stored: [] }, { mentions: [coordinatorBotId] })) ?? false,
     [controller, coordinatorBotId],
   )
-  const plans = useMemo((): PlanLink => (readOnly ? {} : { sendChanges: sendToCoordinator, fill }), [readOnly, sendToCoordinator, fill])
+  const fill = useCallback((text: string): void => {
+    drafts.fill(draftKey, text)
+    screen.current?.querySelector('textarea')?.focus()
+  }, [drafts, draftKey])
+  const link = useMemo(
+    (): GroupLink => ({ ...(!readOnly && { sendChanges: sendToCoordinator, fill }), ...(!isHistory && { openTasks }) }),
+    [readOnly, isHistory, sendToCoordinator, fill, openTasks],
+  )
   const slots = [
     { id: 'tasks', content: !isHistory && <GroupTasksPane group={group} members={members} threadId={threadId} open={openTasks} /> },
     {
@@ -129,70 +135,68 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
       <MessageSceneContext value={scene}>
         <MessageStateContext value={state}>
           <FilePreviewContext value={preview.open}>
-            <PlanLinkContext value={plans}>
-            <TasksLinkContext value={isHistory ? undefined : openTasks}>
-            <SplitPane
-              label={t('sidePane.edge')}
-              size={widths[breadth]}
-              onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
-              pane={
-                panel.member ? <BotPanel key={panel.member.id} bot={panel.member} />
-                : panel.isOpen ? <GroupPanel group={group} members={members} conversationId={conversationId} close={panel.close} />
-                : pane.open && <SidePane pane={pane} slots={slots} />
-              }
-            >
-              <div ref={screen} className={styles['screen']}>
-                <GroupHeader
-                  group={group}
-                  members={members}
-                  chat={chat}
-                  work={work}
-                  panel={panel}
-                  catalog={catalog}
-                  isHistory={isHistory}
-                  readOnly={readOnly}
-                  folders={
-                    <FolderPicker
-                      model={isNew ? draft.model : current}
-                      openRequest={folderRequest}
-                      disabled={!chat.controller || readOnly}
-                      footer={!isNew && <AutoCheckFolderMenu botIds={members.map(({ id }) => id)} conversationId={conversationId} nameOf={nameOf} />}
-                    />
-                  }
-                >
-                  {!isNew && !readOnly && <ChangesButton target={place} {...button('changes')} onToggle={toggleChanges} />}
-                  {!isNew && !isHistory && <GroupTasksButton group={group} {...button('tasks')} />}
-                  <PreviewButton count={preview.count} {...button('preview')} />
-                </GroupHeader>
-                <MessageActionsProvider draftKey={draftKey}>
-                  <ChangesLinkContext value={changes.open}>
-                    <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} write={write} />
-                  </ChangesLinkContext>
-                  {readOnly ? (
-                    <p role="status" className={styles['notice']}>
-                      {t(isHistory ? 'group.topicLinkedHistory' : 'group.topicReadonly')}
-                      {isHistory && <Button variant="ghost" onClick={() => navigate({ name: 'chat', groupId })}>{t('group.currentTopic')}</Button>}
-                    </p>
-                  ) : (
-                    <GroupComposer
-                      group={group}
-                      members={members}
-                      chat={chat}
-                      notices={notices}
-                      draftKey={draftKey}
-                      catalog={catalog}
-                      live={live}
-                      isAtWork={work !== undefined}
-                      waitingFor={asking && nameOf(asking)}
-                      status={!isNew && <GroupStatus group={group} members={members} conversationId={conversationId} live={live} />}
-                      controls={isNew && <NewTopicFolders {...draft} />}
-                    />
-                  )}
-                </MessageActionsProvider>
-              </div>
-            </SplitPane>
-            </TasksLinkContext>
-            </PlanLinkContext>
+            <GroupLinkContext value={link}>
+              <SplitPane
+                label={t('sidePane.edge')}
+                size={widths[breadth]}
+                onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
+                pane={
+                  panel.member ? <BotPanel key={panel.member.id} bot={panel.member} />
+                  : panel.isOpen ? <GroupPanel group={group} members={members} conversationId={conversationId} close={panel.close} />
+                  : pane.open && <SidePane pane={pane} slots={slots} />
+                }
+              >
+                <div ref={screen} className={styles['screen']}>
+                  <GroupHeader
+                    group={group}
+                    members={members}
+                    chat={chat}
+                    work={work}
+                    panel={panel}
+                    catalog={catalog}
+                    isHistory={isHistory}
+                    readOnly={readOnly}
+                    folders={
+                      <FolderPicker
+                        model={isNew ? draft.model : current}
+                        openRequest={folderRequest}
+                        disabled={!chat.controller || readOnly}
+                        footer={!isNew && <AutoCheckFolderMenu botIds={members.map(({ id }) => id)} conversationId={conversationId} nameOf={nameOf} />}
+                      />
+                    }
+                  >
+                    {!isNew && !readOnly && <ChangesButton target={place} {...button('changes')} onToggle={toggleChanges} />}
+                    {!isNew && !isHistory && <GroupTasksButton group={group} {...button('tasks')} />}
+                    <PreviewButton count={preview.count} {...button('preview')} />
+                  </GroupHeader>
+                  <MessageActionsProvider draftKey={draftKey}>
+                    <ChangesLinkContext value={changes.open}>
+                      <GroupConversation group={group} members={members} chat={chat} notices={notices} live={live} write={write} />
+                    </ChangesLinkContext>
+                    {readOnly ? (
+                      <p role="status" className={styles['notice']}>
+                        {t(isHistory ? 'group.topicLinkedHistory' : 'group.topicReadonly')}
+                        {isHistory && <Button variant="ghost" onClick={() => navigate({ name: 'chat', groupId })}>{t('group.currentTopic')}</Button>}
+                      </p>
+                    ) : (
+                      <GroupComposer
+                        group={group}
+                        members={members}
+                        chat={chat}
+                        notices={notices}
+                        draftKey={draftKey}
+                        catalog={catalog}
+                        live={live}
+                        isAtWork={work !== undefined}
+                        waitingFor={asking && nameOf(asking)}
+                        status={!isNew && <GroupStatus group={group} members={members} conversationId={conversationId} live={live} />}
+                        controls={isNew && <NewTopicFolders {...draft} />}
+                      />
+                    )}
+                  </MessageActionsProvider>
+                </div>
+              </SplitPane>
+            </GroupLinkContext>
           </FilePreviewContext>
         </MessageStateContext>
       </MessageSceneContext>

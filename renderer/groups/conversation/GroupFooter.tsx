@@ -1,4 +1,4 @@
-import { createContext, use } from 'react'
+import { createContext, type ReactNode, use } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
@@ -8,6 +8,7 @@ import { Icon } from '../../kit/Icon.tsx'
 import { StatusDot } from '../../kit/StatusDot.tsx'
 import { useT } from '../../kit/texts.ts'
 import { useMessageScene, useMessageState } from '../../messages/scene.ts'
+import { useGroupLink } from '../link.ts'
 import { PlanMessages } from '../plans/PlanMessages.tsx'
 import styles from './GroupFooter.module.css'
 import { quickStarts } from './quickStarts.ts'
@@ -33,6 +34,7 @@ export function GroupFooter({ message }: { message: Message }) {
   const t = useT()
   const { members } = useMessageScene()
   const { readOnly } = useMessageState()
+  const { openTasks } = useGroupLink()
   const { batches, collaborations, fill } = use(GroupWorkContext)
   const batch = batches.get(message.id)
   const helpers = collaborations.get(message.id) ?? []
@@ -43,18 +45,22 @@ export function GroupFooter({ message }: { message: Message }) {
     <div className={styles['footer']}>
       {plan}
       {batch && (
-        <p className={styles['line']}>
+        <Line onOpen={openTasks && (() => openTasks())}>
           <Icon name={batch.done >= batch.count ? 'check' : 'plan'} size={14} />
           {t('group.assignmentBatch', { count: batch.count, done: batch.done })}
-        </p>
+        </Line>
       )}
-      {helpers.map(({ runId, targetBotId, status }) => (
-        <p key={runId} className={styles['line']}>
+      {helpers.map(({ runId, targetBotId, status, threadId }) => (
+        <Line key={runId} onOpen={openTasks && threadId !== null ? () => openTasks(threadId) : undefined}>
           <StatusDot state={states[status].dot} />
           {t('group.collaborationThread', { target: members?.get(targetBotId)?.name ?? t('group.member') })} · {t(states[status].text)}
-        </p>
+        </Line>
       ))}
       {fill && starts.length > 0 && <StarterCards items={starts} onPick={fill} />}
     </div>
   )
 }
+
+/** Leads to the task that it tells of, where that can be shown. */
+const Line = ({ onOpen, children }: { onOpen: (() => void) | undefined; children: ReactNode }) =>
+  onOpen ? <button type="button" className={styles['line']} onClick={onOpen}>{children}</button> : <p className={styles['line']}>{children}</p>

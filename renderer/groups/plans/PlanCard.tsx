@@ -15,7 +15,7 @@ import { TextArea } from '../../kit/TextArea.tsx'
 import { useT } from '../../kit/texts.ts'
 import { useKeptFocus } from '../../kit/useKeptFocus.ts'
 import { formatUsd } from '../../wording/amounts.ts'
-import { usePlanLink } from './link.ts'
+import { useGroupLink } from '../link.ts'
 import styles from './PlanCard.module.css'
 import { PlanRun } from './PlanRun.tsx'
 import { PlanSteps, useStepTitles } from './PlanSteps.tsx'
@@ -98,7 +98,7 @@ function StartFailure({ failure: { code, input } }: { failure: GroupPlanStartFai
 function Decision({ messageId, card: { groupId, status, relaxations = [] }, children }: Pick<PlanCardProps, 'messageId' | 'card' | 'children'>) {
   const t = useT()
   const { peer } = useRpc()
-  const { sendChanges } = usePlanLink()
+  const { sendChanges } = useGroupLink()
   const { busy, error, run } = useAction()
   const [isChanging, setChanging] = useState(false)
   const [changes, setChanges] = useState('')

@@ -13,7 +13,7 @@ import { useT } from '../../kit/texts.ts'
 import { BudgetRaise } from '../../messages/receipts/BudgetRaise.tsx'
 import { useRunReceipt } from '../../messages/receipts/receipts.ts'
 import { formatUsd } from '../../wording/amounts.ts'
-import { usePlanLink } from './link.ts'
+import { useGroupLink } from '../link.ts'
 import styles from './PlanCard.module.css'
 import { isLive, isStoppedByUser } from './usePlanProgress.ts'
 
@@ -41,7 +41,7 @@ const endings: Readonly<Partial<Record<string, TextKey>>> = {
 export function PlanRun({ card: { groupId }, progress, titleOf, again }: PlanRunProps) {
   const t = useT()
   const { peer } = useRpc()
-  const { fill } = usePlanLink()
+  const { fill } = useGroupLink()
   const { busy, error, run } = useAction()
   const [isStopping, setStopping] = useState(false)
   const [ended, setEnded] = useState<'filled' | 'done'>()

@@ -8,7 +8,7 @@ import { useWords } from '../../gallery/useWords.ts'
 import { exampleGroup, exampleMembers } from '../exampleGroup.ts'
 import { ExamplePlace } from '../ExamplePlace.tsx'
 import { examplePlan, exampleProgress } from './examplePlan.ts'
-import { PlanLinkContext } from './link.ts'
+import { GroupLinkContext } from '../link.ts'
 import { PlanCard } from './PlanCard.tsx'
 import { StepDecision } from './StepDecision.tsx'
 
@@ -71,9 +71,9 @@ export function LongPlan() {
 function Example({ members, progress, children }: { members: readonly Bot[]; progress: GroupPlanProgress; children: ReactNode }) {
   return (
     <ExamplePlace group={exampleGroup(members)} members={members} prepare={(brain) => brain.handle('groups.plan.progress', () => progress)}>
-      <PlanLinkContext value={{ sendChanges: async () => true }}>
+      <GroupLinkContext value={{ sendChanges: async () => true }}>
         <main style={{ display: 'grid', gap: 24, maxWidth: 688, padding: 24, marginInline: 'auto' }}>{children}</main>
-      </PlanLinkContext>
+      </GroupLinkContext>
     </ExamplePlace>
   )
 }

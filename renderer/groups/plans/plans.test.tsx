@@ -11,7 +11,7 @@ import { GallerySettings } from '../../gallery/GallerySettings.tsx'
 import { exampleGroup, exampleMembers } from '../exampleGroup.ts'
 import { ExamplePlace } from '../ExamplePlace.tsx'
 import { examplePlan, exampleProgress } from './examplePlan.ts'
-import { type PlanLink, PlanLinkContext } from './link.ts'
+import { type GroupLink, GroupLinkContext } from '../link.ts'
 import { PlanCard } from './PlanCard.tsx'
 import { StepDecision } from './StepDecision.tsx'
 
@@ -20,12 +20,12 @@ const group = exampleGroup(members)
 const plan = examplePlan(group.id, members, 'Tides', [{ id: 'facts', title: 'Collect facts' }, { id: 'guide', title: 'Write the guide', dependsOn: ['facts'], by: members[1] }])
 const messageId = crypto.randomUUID()
 
-async function show(prepare: (brain: BrainPeer) => void, card: GroupPlanCard | GroupWorkflowDecision, link: PlanLink = {}) {
+async function show(prepare: (brain: BrainPeer) => void, card: GroupPlanCard | GroupWorkflowDecision, link: GroupLink = {}) {
   localStorage.setItem('veskbot.appearance', JSON.stringify({ language: 'en' }))
   const shown = 'plan' in card ? <PlanCard messageId={messageId} card={card} /> : <StepDecision decision={card} />
   await render(
     <GallerySettings>
-      <ExamplePlace group={group} members={members} prepare={prepare}><PlanLinkContext value={link}>{shown}</PlanLinkContext></ExamplePlace>
+      <ExamplePlace group={group} members={members} prepare={prepare}><GroupLinkContext value={link}>{shown}</GroupLinkContext></ExamplePlace>
     </GallerySettings>,
   )
 }

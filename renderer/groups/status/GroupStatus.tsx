@@ -67,7 +67,7 @@ export function GroupStatus({ group, members, conversationId, live }: GroupStatu
               runId={runId}
               bot={members.find(({ id }) => id === botId)}
               state={asking.has(runId) ? 'waiting' : state}
-              isHere={place === conversationId}
+              threadId={place === conversationId ? undefined : place}
               live={live}
             />
           ))}

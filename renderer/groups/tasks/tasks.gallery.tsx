@@ -53,7 +53,7 @@ export function GroupTask() {
     task: say('测量首页加载的每个文件，**从最慢的开始**列出。', 'Measure each file that the home page loads, and list them **slowest first**.'),
     deliverables: [
       { id: 'list', path: 'speed.md', kind: 'md', delivered: true, deliveredAt: task.createdAt, open: null },
-      { id: 'table', path: 'speed.csv', kind: 'csv', delivered: false, deliveredAt: null, open: null },
+      { id: 'table', path: 'speed.xlsx', kind: 'xlsx', delivered: false, deliveredAt: null, open: null },
     ],
     acceptance: [
       { id: 'there', check: 'exists', text: null, deliverable: 'speed.md', by: 'program', state: 'pass' },

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 
 import { useNavigation } from '../../base/navigation.ts'
 import type { SidePaneHandle } from '../../sidePane/useSidePane.ts'
-import type { OpenTasks } from './link.ts'
+import type { OpenTasks } from '../link.ts'
 
 /** Which task is shown beside a group's conversation; a link can lead to one as well. */
 export function useOpenThread({ show }: Pick<SidePaneHandle, 'show'>): { threadId: string | undefined; open: OpenTasks } {
@@ -15,11 +15,15 @@ export function useOpenThread({ show }: Pick<SidePaneHandle, 'show'>): { threadI
     },
     [show],
   )
-  const follow = useEffectEvent(() => {
-    if (view.name === 'chat' && view.threadId !== undefined) open(view.threadId)
-  })
+  const linked = view.name === 'chat' ? view.threadId : undefined
+  const [answered, setAnswered] = useState<typeof view>()
+  if (linked !== undefined && answered !== view) {
+    setAnswered(view)
+    setThreadId(linked)
+  }
+  const showPane = useEffectEvent(() => show('tasks'))
   useEffect(() => {
-    follow()
-  }, [view])
+    if (linked !== undefined) showPane()
+  }, [linked, view])
   return { threadId, open }
 }

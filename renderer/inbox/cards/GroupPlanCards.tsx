@@ -6,7 +6,7 @@ import type { GroupPlanInboxItem } from '#contract/inbox/item.ts'
 import { useNavigation } from '../../base/navigation.ts'
 import { groupDraftKey, useComposerDrafts } from '../../common/composerDrafts.ts'
 import { PauseLine } from '../../execution/cards/PauseLine.tsx'
-import { type PlanLink, PlanLinkContext } from '../../groups/plans/link.ts'
+import { type GroupLink, GroupLinkContext } from '../../groups/link.ts'
 import { PlanCard } from '../../groups/plans/PlanCard.tsx'
 import { PlanMessages } from '../../groups/plans/PlanMessages.tsx'
 import { Button } from '../../kit/Button.tsx'
@@ -19,7 +19,7 @@ export function GroupPlanCard({ item: { groupId, conversationId, messageId, card
   const drafts = useComposerDrafts()
   const open = useCallback(() => navigate({ name: 'chat', groupId, focus: { messageId } }), [navigate, groupId, messageId])
   const link = useMemo(
-    (): PlanLink => ({
+    (): GroupLink => ({
       fill(text) {
         drafts.fill(groupDraftKey(groupId, conversationId), text)
         open()
@@ -28,11 +28,11 @@ export function GroupPlanCard({ item: { groupId, conversationId, messageId, card
     [drafts, groupId, conversationId, open],
   )
   return (
-    <PlanLinkContext value={link}>
+    <GroupLinkContext value={link}>
       <PlanCard inbox messageId={messageId} card={card}>
         <Button variant="secondary" onClick={open}>{t('group.plan.modifyInChat')}</Button>
       </PlanCard>
-    </PlanLinkContext>
+    </GroupLinkContext>
   )
 }
 
