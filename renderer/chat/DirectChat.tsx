@@ -103,7 +103,8 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
   }
   const state = useMemo(() => ({ busy, readOnly: false }), [busy])
   const place = { conversationKey: `dm:${bot.id}` as const, ...(conversationId !== undefined && { topicId: conversationId }) }
-  const changesPane = <ChangesPane target={place} botName={bot.name} request={changes.request} wide={pane.wide} running={busy || isWaiting} send={async (text) => (await controller?.retry(text, [])) ?? false} />
+  const send = async (text: string): Promise<boolean> => (await controller?.retry(text, [])) ?? false
+  const changesPane = <ChangesPane target={place} botName={bot.name} request={changes.request} wide={pane.wide} running={busy || isWaiting} send={send} />
   const slots = [
     { id: 'changes', content: changesPane },
     { id: 'tasks', content: execution && <TasksPane execution={execution} /> },
@@ -120,7 +121,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
               label={t('sidePane.edge')}
               size={widths[breadth]}
               onSizeChange={(width = paneWidths[breadth]) => setWidths({ ...widths, [breadth]: width })}
-              pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} conversationId={conversationId} /> : pane.open && <SidePane pane={pane} slots={slots} />}
+              pane={botPanel?.botId === bot.id ? <BotPanel key={bot.id} bot={bot} conversationId={conversationId} send={send} /> : pane.open && <SidePane pane={pane} slots={slots} />}
             >
               <div ref={screen} className={styles['screen']}>
                 <DirectHeader bot={bot} chat={chat} isWaiting={isWaiting} catalog={catalog} folders={folders} folderRequest={folderRequest}>

@@ -9,6 +9,7 @@ import { BotAvatar, botAvatarLook } from '../kit/Avatar.tsx'
 import { useT } from '../kit/texts.ts'
 import { PanelFrame } from '../sidePane/PanelFrame.tsx'
 import styles from '../sidePane/PanelFrame.module.css'
+import { SkillsSection } from '../skills/SkillsSection.tsx'
 import { Topics } from '../sidebar/topics/Topics.tsx'
 import { AvatarPicker } from './AvatarPicker.tsx'
 import { BotDetails } from './BotDetails.tsx'
@@ -17,10 +18,17 @@ import { BotPermissions } from './BotPermissions.tsx'
 import { InlineField } from './InlineField.tsx'
 import { type SaveBot, useBotEditor } from './useBotEditor.ts'
 
-const tabs = ['details', 'topics', 'permissions'] as const
+const tabs = ['details', 'topics', 'memory', 'permissions'] as const
+
+export interface BotPanelProps {
+  bot: Bot
+  conversationId?: string | undefined
+  /** Writes to the Bot in the topic beside the panel; gives whether the message is on its way. */
+  send?: (text: string) => Promise<boolean>
+}
 
 /** Who a Bot is and what it may do, to be changed beside its conversation. */
-export function BotPanel({ bot, conversationId }: { bot: Bot; conversationId?: string | undefined }) {
+export function BotPanel({ bot, conversationId, send }: BotPanelProps) {
   const t = useT()
   const { botPanel, openBotPanel, closeBotPanel } = useNavigation()
   const save = useBotEditor(bot)
@@ -76,6 +84,7 @@ export function BotPanel({ bot, conversationId }: { bot: Bot; conversationId?: s
       {duplication.error && <p role="alert" className={styles['error']}>{t(duplication.error)}</p>}
       {tab === 'details' && <BotDetails bot={bot} conversationId={conversationId} save={save} choose={choose} failure={failure} />}
       {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}
+      {tab === 'memory' && <SkillsSection key={botPanel?.skillId} bot={bot} skillId={botPanel?.skillId} send={send} />}
       {tab === 'permissions' && <BotPermissions bot={bot} />}
     </PanelFrame>
   )

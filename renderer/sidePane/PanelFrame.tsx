@@ -5,6 +5,7 @@ import { accentTone } from '../kit/pageTone.ts'
 import { Tabs } from '../kit/Tabs.tsx'
 import { useT } from '../kit/texts.ts'
 import type { AvatarColor } from '../kit/tones.ts'
+import { leavesPane } from './leavesPane.ts'
 import styles from './PanelFrame.module.css'
 import { useFocusInside } from './useFocusInside.ts'
 
@@ -28,7 +29,7 @@ export function PanelFrame<Tab extends string>({ id, label, tone, close, menu, h
   const t = useT()
   const root = useFocusInside()
   const pressKey = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || event.defaultPrevented) return
+    if (!leavesPane(event)) return
     event.preventDefault()
     event.stopPropagation()
     close()

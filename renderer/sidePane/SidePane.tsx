@@ -7,6 +7,7 @@ import { CloseButton } from '../kit/CloseButton.tsx'
 import { Icon, type IconName } from '../kit/Icon.tsx'
 import { IconTile, type TileTone } from '../kit/IconTile.tsx'
 import { useT } from '../kit/texts.ts'
+import { leavesPane } from './leavesPane.ts'
 import styles from './SidePane.module.css'
 import { useFocusInside } from './useFocusInside.ts'
 import type { SidePaneHandle, SidePaneTab } from './useSidePane.ts'
@@ -41,7 +42,7 @@ export function SidePane({ pane, slots }: SidePaneProps) {
   const hasOwnHeader = pane.tab === 'browser' && !!slot?.content
 
   const pressKey = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || event.defaultPrevented || hasOwnHeader) return
+    if (!leavesPane(event) || hasOwnHeader) return
     event.preventDefault()
     event.stopPropagation()
     pane.close()

@@ -13,6 +13,8 @@ export interface OverlayProps {
   title: string
   /** Called when the dialog has faded out; whoever shows it then takes it off the page. */
   close: () => void
+  /** Asked when the dialog is left without a choice; a false answer keeps it open. */
+  canClose?: () => boolean
   children: ReactNode
   /** Nothing closes the dialog meanwhile. */
   busy?: boolean
@@ -30,10 +32,13 @@ export interface OverlayProps {
   footer?: ReactNode
 }
 
-export function Overlay({ title, close, children, busy = false, icon, tone = 'neutral', narrow, titleIcon, action, problem, footer }: OverlayProps) {
+export function Overlay({ title, close, canClose, children, busy = false, icon, tone = 'neutral', narrow, titleIcon, action, problem, footer }: OverlayProps) {
   const t = useT()
   const titleId = useId()
-  const { dialog, closing, close: requestClose, trapFocus } = useSettingsDialog(close)
+  const { dialog, closing, close: fade, trapFocus } = useSettingsDialog(close)
+  const leave = (): void => {
+    if (canClose?.() !== false) fade()
+  }
   return (
     <dialog
       ref={dialog}
@@ -46,13 +51,13 @@ export function Overlay({ title, close, children, busy = false, icon, tone = 'ne
       style={icon && washed(tone)}
       onKeyDown={trapFocus}
       onCancel={(event) => {
-        if (takeCancel(event) && !busy) requestClose()
+        if (takeCancel(event) && !busy) leave()
       }}
     >
       <header className={styles['header']}>
         {titleIcon ?? (icon && <IconTile icon={icon} tone={tone} size="lg" />)}
         <h2 id={titleId} className={styles['title']}>{title}</h2>
-        <CloseButton label={t('workspace.close')} disabled={busy} onClick={requestClose} />
+        <CloseButton label={t('workspace.close')} disabled={busy} onClick={leave} />
       </header>
       <div className={styles['body']}>{children}</div>
       {action && (
