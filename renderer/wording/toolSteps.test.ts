@@ -36,6 +36,7 @@ test.each<[ToolStatus | undefined, ApprovalStatus | undefined, number | null, st
 })
 
 test('many steps become one line that says what was done and what went wrong', () => {
+  expect(toolGroupSummary([step('read_file', { summary: 'Used skill "Tides"' }), step('read_file')], t, [], true)).toContain('Used skill "Tides"')
   const steps = [
     step('read_file'), step('read_file'), step('run_command', { status: 'error' }), step('project_notes'), step('project_notes'),
     step('write_file', { status: 'blocked', summary: PLAN_READ_ONLY }),

@@ -26,6 +26,8 @@ export const isPlanReadOnly = ({ status, summary, output = summary }: Pick<Worde
   status === 'blocked' && output === PLAN_READ_ONLY
 
 const SKILL_USE = /^(?:用了技能「.+」|Used skill ".+")$/
+const isSkillUse = ({ tool, summary }: Pick<WordedStep, 'tool' | 'summary'>): boolean => tool === 'read_file' && SKILL_USE.test(summary)
+
 const TELLING: ReadonlySet<string> = new Set([
   'phone_media', 'phone_media_get', 'phone_sms_code', 'phone_calls', 'phone_notifications', 'execution_targets',
   'workplace_use_runner', 'delegate_to_agent', 'bot_manage', 'group_manage', 'vesk_health_check', 'vesk_repair',
@@ -34,7 +36,7 @@ const TELLING: ReadonlySet<string> = new Set([
 
 /** The step's own words, where they say more than the tool's name. */
 export function toolSummaryLabel({ tool, summary, status }: Pick<WordedStep, 'tool' | 'summary' | 'status'>): string | undefined {
-  if (tool === 'read_file') return SKILL_USE.test(summary) ? summary : undefined
+  if (tool === 'read_file') return isSkillUse({ tool, summary }) ? summary : undefined
   return TELLING.has(tool) && status === 'done' && summary ? summary : undefined
 }
 
@@ -74,8 +76,9 @@ export function toolGroupSummary(
   unmatched: readonly { status: ApprovalStatus }[] = [],
   short = false,
 ): string {
-  const counts = Map.groupBy(steps, ({ tool }) => toolNameKey(tool))
-  const types = Array.from(counts, ([key, all]) => {
+  const [skills = [], others = []] = [true, false].map((isUse) => steps.filter((step) => isSkillUse(step) === isUse))
+  const counts = Map.groupBy(others, ({ tool }) => toolNameKey(tool))
+  const kinds = Array.from(counts, ([key, all]) => {
     const count = all.length
     const phrase = `${key}.times`
     // What was not allowed has not been done, so it is only named.
@@ -84,6 +87,7 @@ export function toolGroupSummary(
     if (short && count === 1) return t(key)
     return t(short ? 'tool.fold.typeShort' : 'tool.group.count', { tool: t(key), count })
   })
+  const types = [...new Set(skills.map(({ summary }) => summary)), ...kinds]
   const outcomes = [...steps.map(outcomeOf), ...unmatched.map(({ status }) => stepOutcome(undefined, status))]
   const parts = [
     steps.length > 0 && t(summaryKey(steps.length, short), { count: steps.length, types: types.join(t('tool.group.separator')) }),

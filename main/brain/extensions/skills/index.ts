@@ -5,7 +5,8 @@ import { defineExtension } from '../extension.ts'
 export const extensions = defineExtension((api, brain, { request: { bot } }) => {
   api.on('tool_execution_end', ({ call, result }) => {
     if (result.isError) return
-    const skill = skillsOf(brain).skills.readBy(bot.id, call)
-    if (skill) brain.store.skills.setUsed(skill.id)
+    const { skills } = skillsOf(brain)
+    const skill = skills.readBy(bot.id, call)
+    if (skill) skills.noteUse(skill)
   })
 })

@@ -3,8 +3,10 @@ import { randomInt } from 'node:crypto'
 import { BOT_AVATAR_COLORS } from '#contract/bots/avatarColors.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
+import { logFault } from '../../../log/fault.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { person } from '../../services/memory/owners.ts'
+import { services as skillsOf } from '../../services/skills/index.ts'
 import { defineMethods } from '../handlers.ts'
 import { announceBot, makeBot } from './makeBot.ts'
 import { nameFrom } from './nameFrom.ts'
@@ -33,7 +35,7 @@ export const methods = defineMethods((brain) => {
       announceBot(brain, bot)
       return bot
     },
-    'bots.duplicate': ({ botId }) => {
+    'bots.duplicate': async ({ botId }) => {
       const original = store.bots.get(botId)
       if (!original || original.archivedAt || original.kind === 'agent') throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
       const { id: _id, isMain: _isMain, createdAt: _createdAt, updatedAt: _updatedAt, modelProvider, modelId, ...fields } = original
@@ -41,6 +43,8 @@ export const methods = defineMethods((brain) => {
       const bot = makeBot(brain, { ...fields, model }, { exactName: false })
       // What the person declined of its role, they declined for both.
       store.botRoles.set(bot.id, store.botRoles.get(botId))
+      // A copy that lacks a skill is still a Bot.
+      await skillsOf(brain).skills.copyAll(botId, bot.id).catch((error: unknown) => logFault(brain, { module: 'skills', event: 'copy_failed' }, error))
       announceBot(brain, bot)
       return bot
     },

@@ -56,7 +56,10 @@ test('a skill is changed once for each request, whole or not at all', async () =
   const now = await client.call('skills.get', { skillId: first.id })
   expect(now).toMatchObject({ skill: { name: 'Tides' }, document: { ...document, name: 'Tides', version: 2 }, files: [{ path: 'notes.md', bytes: 3, text: true, script: false }] })
   await expect(client.call('skills.readFile', { skillId: first.id, path: '../../home' })).rejects.toThrow('skill_files_invalid')
+  const { id: copy } = await client.call('bots.duplicate', { botId: bot.id })
   await client.call('skills.delete', { skillId: first.id, confirmed: true })
+  const [copied] = await client.call('skills.list', { botId: copy })
+  expect(await client.call('skills.readFile', { skillId: copied?.id ?? '', path: 'notes.md' })).toMatchObject({ text: 'New' })
   expect(await client.call('skills.list', { botId: bot.id })).toEqual([])
 })
 

@@ -128,6 +128,21 @@ export class Skills {
     })
   }
 
+  /** Teaches one Bot all that another one has learned. */
+  copyAll(fromBotId: string, botId: string): Promise<void> {
+    return this.#inOrder(async () => {
+      for (const stored of this.#store.list({ botId: fromBotId }, undefined, { limit: 200 }).toReversed()) {
+        const { name, description, source, enabled } = stored.skill
+        const base = this.#folderOf(stored)
+        const [{ text }, files] = await Promise.all([this.#instructions(stored), supportingFiles(base)])
+        await this.#withFolder(async (waiting) => {
+          await makeFolder(waiting, text, { folder: base, files }, [], () => undefined)
+          await this.#place(botId, name, waiting, (folder) => this.#store.create({ botId, name, description, source, enabled, folder }))
+        })
+      }
+    })
+  }
+
   remove(address: SkillAddress): Promise<void> {
     return this.#inOrder(async () => {
       const stored = this.find(address)
@@ -157,6 +172,12 @@ export class Skills {
     const folder = dirname(input.path)
     if (basename(input.path) !== SKILL_FILE || dirname(folder) !== skillsFolder(this.#brain.dataDir, botId)) return undefined
     return this.#store.inFolder(botId, basename(folder))?.skill
+  }
+
+  /** Its Bot has read it to go by it. */
+  noteUse({ id: skillId, botId }: Skill): void {
+    this.#store.setUsed(skillId)
+    this.#brain.emit('skills.changed', { botId, groupId: this.#store.get(skillId)?.groupId, skillId, reason: 'updated' })
   }
 
   #tell({ request: { bot, cause } }: RunContext): string {
