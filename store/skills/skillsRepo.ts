@@ -99,6 +99,11 @@ export class SkillsRepo {
     return this.#read(this.#database.all<Row>(`SELECT ${fields} FROM skills WHERE package = ? AND bot_id = ?`, name, botId))[0]
   }
 
+  /** Also of a skill that only a newer version can read. */
+  hasFolder(name: string): boolean {
+    return this.#database.get('SELECT 1 FROM skills WHERE package = ?', name) !== undefined
+  }
+
   #change(id: string, requestId: string | undefined, write: () => void): StoredSkill {
     return this.#database.transaction(() => {
       write()

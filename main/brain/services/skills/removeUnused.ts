@@ -16,7 +16,7 @@ export async function* removeUnusedSkills({ store, dataDir }: Pick<Brain, 'store
     for (const name of await namesIn(parent)) {
       const path = join(parent, name)
       // One that was just made may not be stored yet, and one that was just replaced may be in use.
-      if (store.skills.inFolder(botId, name) || now - (await stat(path)).mtimeMs < DAY) continue
+      if (store.skills.hasFolder(name) || now - (await stat(path)).mtimeMs < DAY) continue
       await rm(path, { recursive: true, force: true })
     }
   }
