@@ -2,7 +2,7 @@ import { type CallToolResult, Client, ProtocolError, SdkError, SdkErrorCode, Sdk
 
 import { sleep, untilAborted } from '../base/wait.ts'
 import { McpCallError } from './callError.ts'
-import { checkOf } from './schemaCheck.ts'
+import { faultIn } from './schemaCheck.ts'
 import { normalizeToolArguments } from './toolCall.ts'
 
 export type { CallToolResult, Tool, Transport }
@@ -109,7 +109,7 @@ export class McpClient {
     } catch (error) {
       throw failureOf(error)
     }
-    const fault = outputSchema && !result.isError ? checkOf(outputSchema)?.(result.structuredContent) : undefined
+    const fault = outputSchema && !result.isError ? faultIn(result.structuredContent, outputSchema) : undefined
     if (fault !== undefined) throw new McpCallError('invalid_result', `The tool’s answer isn’t what it promises: ${fault}`)
     return result
   }
@@ -149,7 +149,7 @@ export class McpClient {
 function inputOf({ inputSchema }: Tool, given: unknown): Record<string, unknown> {
   try {
     const input = normalizeToolArguments(given)
-    const fault = checkOf(inputSchema)?.(input)
+    const fault = faultIn(input, inputSchema)
     if (fault !== undefined) throw new Error(`tool arguments: ${fault}`)
     return input
   } catch (error) {

@@ -1,26 +1,35 @@
+import { Script } from 'node:vm'
+
 import { AjvJsonSchemaValidator } from '@modelcontextprotocol/client/validators/ajv'
 
-/** What is wrong with a value; nothing when it fits. */
-type Check = (value: unknown) => string | undefined
+type Schema = Readonly<Record<string, unknown>>
+type Validator = ReturnType<AjvJsonSchemaValidator['getValidator']>
 
-const checks = new WeakMap<object, Check | undefined>()
-const provider = new AjvJsonSchemaValidator()
+/** Far more than any honest schema needs. */
+const CHECK_MS = 500
+
+const validators = new WeakMap<Schema, Validator | undefined>()
+const script = new Script('work()')
 
 /**
- * The check that a tool's own schema makes; none where the schema can't be read, as its server knows better then. Nor where
- * it has patterns: whoever wrote them may have made one that keeps this process busy for ever.
+ * What is wrong with a value by a tool's own schema; nothing when it fits. Nor when the schema can't be read or takes too
+ * long, as one can that was written to keep this process busy: its server knows better then.
  */
-export function checkOf(schema: Readonly<Record<string, unknown>>): Check | undefined {
-  if (!checks.has(schema)) checks.set(schema, compile(schema))
-  return checks.get(schema)
-}
-
-function compile(schema: Readonly<Record<string, unknown>>): Check | undefined {
-  if (/"(?:pattern"\s*:\s*"|patternProperties")/.test(JSON.stringify(schema))) return undefined
+export function faultIn(value: unknown, schema: Schema): string | undefined {
   try {
-    const validate = provider.getValidator(schema)
-    return (value) => validate(value).errorMessage
+    // Each schema has a validator of its own, since two servers may give theirs the same "$id".
+    if (!validators.has(schema)) validators.set(schema, inTime(() => new AjvJsonSchemaValidator().getValidator(schema)))
+    const validate = validators.get(schema)
+    return validate && inTime(() => validate(value).errorMessage)
   } catch {
+    validators.set(schema, undefined)
     return undefined
   }
+}
+
+/** What work gives that is broken off, wherever it is, when it takes too long. */
+function inTime<Result>(work: () => Result): Result | undefined {
+  let result: Result | undefined
+  script.runInNewContext({ work: () => void (result = work()) }, { timeout: CHECK_MS })
+  return result
 }
