@@ -25,7 +25,7 @@ const panels = [['about', 'info'], ['feedback', 'message'], ['updates', 'refresh
 export function AppMenu() {
   const { peer } = useRpc()
   const { settings, theme, update, t } = useSettings()
-  const { openSettings, showDialog } = useNavigation()
+  const { openSettings, openPage, showDialog } = useNavigation()
   const cardId = useId()
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
   const [open, setOpen] = useState(false)
@@ -47,6 +47,7 @@ export function AppMenu() {
         ref={setButton}
         t={t}
         image={settings?.userAvatar}
+        data-connectors-trigger
         aria-haspopup="dialog"
         aria-expanded={open}
         aria-controls={open ? cardId : undefined}
@@ -84,6 +85,16 @@ export function AppMenu() {
             disabled={!peer}
             onValueChange={(next) => change({ theme: next })}
           />
+          <Button
+            variant="ghost"
+            onClick={() => {
+              close()
+              openPage('connectors')
+            }}
+          >
+            <Icon name="plug" size={16} />
+            {t('connectors.title')}
+          </Button>
           <Button
             variant="ghost"
             onClick={() => {

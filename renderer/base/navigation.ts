@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 
 import type { BotPanelTab } from '#contract/app/navigation.ts'
+import type { ConnectionTarget } from '#contract/connectors/availability.ts'
 import type { ProviderImportPreview } from '#contract/providers/import.ts'
 
 export interface ChatView {
@@ -19,13 +20,22 @@ export interface ChatView {
   groupPanel?: string
 }
 
+export interface ConnectionsView {
+  name: 'connectors'
+  knowledgeSourceId?: string
+  /** Opens a connection, or sets up the app of that id. */
+  connection?: { id: string; connectorId?: string | undefined; target?: ConnectionTarget | undefined; section?: 'access' | 'advanced' | undefined }
+  /** Opens the keys, on one of them if it is named. */
+  tokens?: { secretName?: string | undefined }
+}
+
 /** What the window shows beside its sidebar, one at a time. */
 export type View =
   | ChatView
   | { name: 'inbox' }
   | { name: 'audit'; auditBotId?: string; auditGroupId?: string }
   | { name: 'routines' }
-  | { name: 'connectors'; knowledgeSourceId?: string }
+  | ConnectionsView
   | { name: 'teach'; botId?: string }
 export type ViewName = View['name']
 export type PageName = Exclude<ViewName, 'chat' | 'inbox' | 'audit'>

@@ -18,13 +18,14 @@ import { secretError } from './secretError.ts'
 import { SecretName } from './SecretName.tsx'
 import { useSecrets } from './useSecrets.ts'
 
-/** The values that commands may use by name. What they are never comes back. */
-export function Secrets() {
+/** The values that commands may use by name. What they are never comes back. One may be opened from the start. */
+export function Secrets({ initialSecret }: { initialSecret?: string | undefined }) {
   const { t, language } = useTexts()
   const { peer } = useRpc()
   const bots = useWorkspace((workspace) => workspace.bots)
   const { items, error, reload } = useSecrets()
-  const [editing, setEditing] = useState<UserSecretMeta | 'new'>()
+  const [chosen, setEditing] = useState<UserSecretMeta | 'new' | 'none' | undefined>(initialSecret === undefined ? 'none' : undefined)
+  const editing = chosen ?? items?.find(({ name }) => name === initialSecret) ?? 'none'
   const [deleting, setDeleting] = useState<UserSecretMeta>()
   const add = (
     <Button variant="secondary" disabled={!peer} onClick={() => setEditing('new')}>
@@ -66,7 +67,7 @@ export function Secrets() {
           {t('connectors.secrets.loadError')}
         </SettingsLine>
       )}
-      {editing && <SecretEditor secret={editing === 'new' ? undefined : editing} close={() => setEditing(undefined)} />}
+      {editing !== 'none' && <SecretEditor secret={editing === 'new' ? undefined : editing} close={() => setEditing('none')} />}
       {deleting && (
         <ConfirmDelete
           title={t('connectors.secrets.delete', { name: deleting.name })}

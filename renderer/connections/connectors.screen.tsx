@@ -1,0 +1,1 @@
+export { Connections as Screen } from './Connections.tsx'
