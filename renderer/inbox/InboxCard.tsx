@@ -118,7 +118,7 @@ function Body({ item, isOver, list }: Omit<InboxCardProps, 'settles'>) {
     case 'routines_paused_away':
       return <AwayCard refresh={refresh} />
     case 'connector_auth':
-      return isOver ? gone : <ConnectorCard />
+      return isOver ? gone : <ConnectorCard connectorId={item.connectorId} refresh={refresh} />
     case 'group_plan':
       return isOver && item.card.status !== 'started' && item.card.status !== 'modify' ? gone : <GroupPlanCard item={item} />
     case 'group_plan_action':

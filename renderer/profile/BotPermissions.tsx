@@ -2,6 +2,7 @@ import type { Bot } from '#contract/bots/bot.ts'
 
 import { useNavigation } from '../base/navigation.ts'
 import { useSettings } from '../base/settings.ts'
+import { TargetConnections } from '../connections/TargetConnections.tsx'
 import { SettingsLinkRow } from '../kit/settings/SettingsLinkRow.tsx'
 import { SettingsSection } from '../kit/settings/SettingsSection.tsx'
 import { CategoryRow } from '../permissions/CategoryRow.tsx'
@@ -35,6 +36,7 @@ export function BotPermissions({ bot: { id: botId, name, category } }: { bot: Bo
       ) : (
         <>
           <PermissionSections state={state} />
+          <TargetConnections target={{ kind: 'bot', id: botId }} />
           <BotSecrets botId={botId} />
           <BotAccounts botId={botId} />
           {exceptions.length > 0 && <SandboxExceptions exceptions={exceptions} />}

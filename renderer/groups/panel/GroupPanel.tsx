@@ -7,6 +7,7 @@ import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { useWorkspaceSource } from '../../base/workspace.ts'
 import { callErrorText } from '../../common/failureText.ts'
 import { topicsOfGroup } from '../../common/topicOwner.ts'
+import { TargetConnections } from '../../connections/TargetConnections.tsx'
 import { BotAvatar } from '../../kit/Avatar.tsx'
 import { GroupAvatar } from '../../kit/GroupAvatar.tsx'
 import { useT } from '../../kit/texts.ts'
@@ -80,6 +81,7 @@ export function GroupPanel({ group, members, conversationId, close }: GroupPanel
             save={(next) => save({ announcement: next })}
           />
           <GroupLimits groupId={groupId} />
+          <TargetConnections target={{ kind: 'group', id: groupId }} />
         </>
       )}
       {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}

@@ -3,32 +3,36 @@ import { useEffect, useState } from 'react'
 import type { ConnectionAvailability } from '#contract/connectors/availability.ts'
 import type { ChatNotice } from '#contract/notices/notice.ts'
 
-import { useNavigation } from '../../base/navigation.ts'
-import { useRpc } from '../../base/rpc.ts'
+import { useRpc, useRpcEvent } from '../../base/rpc.ts'
+import { useOpenConnection } from '../../common/useOpenConnection.ts'
 import { Button } from '../../kit/Button.tsx'
 import { IconTile } from '../../kit/IconTile.tsx'
 import { useTexts } from '../../kit/texts.ts'
 import styles from './notices.module.css'
 
 /** What the person can do about a connection that a Bot may not or cannot use. */
-const actions = {
-  no_access_bot: 'settings',
-  no_access_group: 'settings',
-  not_connected: 'connect',
-  needs_auth: 'reauthorize',
-  error: 'connect',
-  disabled: 'settings',
-  tool_disabled: 'settings',
-  read_only_mode: 'settings',
+const steps = {
+  no_access_bot: { action: 'settings', section: 'access' },
+  no_access_group: { action: 'settings', section: 'access' },
+  not_connected: { action: 'connect', section: undefined },
+  needs_auth: { action: 'reauthorize', section: undefined },
+  error: { action: 'connect', section: undefined },
+  disabled: { action: 'settings', section: 'advanced' },
+  tool_disabled: { action: 'settings', section: 'advanced' },
+  read_only_mode: { action: 'settings', section: 'advanced' },
 } as const
-const isReason = (reason: string): reason is keyof typeof actions => Object.hasOwn(actions, reason)
+const isReason = (reason: string): reason is keyof typeof steps => Object.hasOwn(steps, reason)
 
 /** A Bot lacks a connection. The card goes once it has it. */
 export function ConnectionNeeded({ notice }: { notice: Extract<ChatNotice, { kind: 'connection_needed' }> }) {
   const { t, language } = useTexts()
   const { peer } = useRpc()
-  const { openPage } = useNavigation()
+  const openConnection = useOpenConnection()
   const [fresh, setFresh] = useState<ConnectionAvailability>()
+  const [changes, setChanges] = useState(0)
+  const readAgain = (): void => setChanges((count) => count + 1)
+  useRpcEvent('connectors.changed', readAgain)
+  useRpcEvent('plugins.changed', readAgain)
   const { target, availability: told } = notice
   const connection = told.connectorId ?? told.connection
   useEffect(() => {
@@ -37,11 +41,12 @@ export function ConnectionNeeded({ notice }: { notice: Extract<ChatNotice, { kin
     // Until it can be read, what the notice says holds.
     peer.call('connections.availability', { target, connection }, { signal: reading.signal }).then((read) => reading.signal.aborted || setFresh(read), () => {})
     return () => reading.abort()
-  }, [peer, target, connection])
-  const { reason: code, name: names } = fresh ?? told
+  }, [peer, target, connection, changes])
+  const { reason: code, name: names, connectorId } = fresh ?? told
   const reason = code === 'no_access' ? `no_access_${target.kind}` : code
   if (!isReason(reason)) return null
   const name = names[language]
+  const { action, section } = steps[reason]
   return (
     <section aria-label={t(`connectors.reason.${reason}`, { name })} className={styles['card']}>
       <header>
@@ -49,7 +54,7 @@ export function ConnectionNeeded({ notice }: { notice: Extract<ChatNotice, { kin
         <strong>{t(`connectors.reason.${reason}`, { name })}</strong>
       </header>
       <p>{t(`connectors.needed.do.${reason}`, { name })}</p>
-      <footer><Button onClick={() => openPage('connectors')}>{t(`connectors.action.${actions[reason]}`)}</Button></footer>
+      <footer><Button onClick={() => openConnection({ id: told.connection, connectorId, target, section })}>{t(`connectors.action.${action}`)}</Button></footer>
     </section>
   )
 }
