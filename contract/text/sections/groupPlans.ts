@@ -118,6 +118,8 @@ export const section = {
   'group.workflow.attempt': ['第 {count} 次', 'Attempt {count}'],
   'group.workflow.blockedHelp': ['这一步无法继续。接下来怎么做？', 'This step can’t go on. What should happen?'],
   'group.workflow.deliveryHelp': ['交付的文件没有通过检查。', 'What was delivered did not pass its checks.'],
+  'group.workflow.folderHelp': ['无法打开它交付文件的文件夹。', 'The folder with its files can’t be reached.'],
+  'group.workflow.mergeHelp': ['它的改动与其他成员的改动冲突。', 'What it changed clashes with what others did.'],
   'group.workflow.stoppedHelp': ['你停止了这一步。', 'You stopped this step.'],
   'group.workflow.approvalHelp': ['这一步需要的权限没有得到批准。', 'This step needs something that was not allowed.'],
   'group.workflow.needsUserHelp': ['成员自己无法继续，需要你。', 'Its member can’t go on without you.'],

@@ -23,6 +23,7 @@ export const section = {
   'group.taskWaitingAssignments': ['在等其他成员的任务', 'Waits for tasks of others'],
   'group.taskWaitingChildren': ['在等子任务', 'Waits for its subtasks'],
   'group.taskWaitingFor': ['在等{name}', 'Waits for {name}'],
+  'group.handoff.state.returned': ['已退回，重新做过', 'Was sent back to be done again'],
   'group.handoff.state.unmet': ['结果没有通过检查', 'Its result did not pass'],
 
   'group.taskInstructions': ['要做什么', 'What is to be done'],

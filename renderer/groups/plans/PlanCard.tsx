@@ -7,6 +7,7 @@ import type { TextKey } from '#contract/text/dictionary.ts'
 
 import frame from '../../approvals/ApprovalCard.module.css'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
+import { useWorkspace } from '../../base/workspace.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { Chip, type ChipProps } from '../../kit/Chip.tsx'
@@ -39,13 +40,14 @@ export function PlanCard({ messageId, card, inbox = false, children }: PlanCardP
   const t = useT()
   const box = useKeptFocus<HTMLElement>()
   const { data, failed, again } = usePlanProgress(card)
+  const isPaused = useWorkspace(({ groups }) => groups.find(({ id }) => id === card.groupId)?.paused ?? false)
   const { plan, status, startFailure, delivery, disposition, droppedDependencies = 0, relaxations = [] } = card
   const titleOf = useStepTitles(plan.steps)
   // The one that took its place has a card of its own, which tells how far that is.
   const isReplaced = data !== undefined && data.workflowRunId !== card.id
   const progress = isReplaced ? undefined : data
   const isOpen = status === 'pending' || status === 'ready' || status === 'starting'
-  const { tone, text } = isReplaced ? ({ tone: 'neutral', text: 'group.plan.replaced' } as const) : state(card, progress)
+  const { tone, text } = isReplaced ? ({ tone: 'neutral', text: 'group.plan.replaced' } as const) : state(card, progress, isPaused)
   return (
     <section {...box} aria-label={`${t('group.plan.title')} ${plan.name}`} className={frame['frame']} data-inbox={inbox || undefined}>
       <header className={styles['header']}>
@@ -73,8 +75,9 @@ export function PlanCard({ messageId, card, inbox = false, children }: PlanCardP
 
 type State = { tone: NonNullable<ChipProps['tone']>; text: TextKey }
 
-function state({ status }: GroupPlanCard, progress: GroupPlanProgress | undefined): State {
+function state({ status }: GroupPlanCard, progress: GroupPlanProgress | undefined, isPaused: boolean): State {
   if (status !== 'started' || !progress) return { tone: status === 'started' ? 'teal' : status === 'pending' || status === 'ready' ? 'warn' : 'neutral', text: `group.plan.status.${status}` }
+  if (isLive(progress) && isPaused && !progress.choice) return { tone: 'neutral', text: 'group.plan.step.paused' }
   if (isLive(progress)) return progress.choice || progress.status === 'waiting' ? { tone: 'warn', text: 'group.plan.run.waiting' } : { tone: 'teal', text: 'group.plan.run.running' }
   if (progress.status === 'passed') return { tone: 'ok', text: 'group.plan.run.passed' }
   return { tone: 'neutral', text: isStoppedByUser(progress) && progress.status === 'cancelled' ? 'group.plan.run.cancelled' : 'group.plan.run.stopped' }

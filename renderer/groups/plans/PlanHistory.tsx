@@ -20,7 +20,7 @@ export function PlanHistory({ group, except }: { group: Group; except: string })
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   return (
-    <section aria-label={t('group.plan.history')}>
+    <section aria-label={t('group.plan.history')} className={styles['history']}>
       <Toggle isOpen={isOpen} onToggle={() => setOpen(!isOpen)}>{t('group.plan.history')}</Toggle>
       {isOpen && <Plans group={group} except={except} />}
     </section>

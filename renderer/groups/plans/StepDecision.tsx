@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import type { GroupWorkflowDecision } from '#contract/groups/workflow.ts'
+import { type GroupWorkflowDecision, type WorkflowBlockReason, WorkflowBlockReasonSchema } from '#contract/groups/workflow.ts'
 import type { TextKey } from '#contract/text/dictionary.ts'
 
 import frame from '../../approvals/ApprovalCard.module.css'
@@ -18,8 +18,11 @@ import styles from './PlanCard.module.css'
 
 const LIMIT_MS = 30_000
 
-const reasons: Readonly<Partial<Record<string, TextKey>>> = {
+const reasons: Readonly<Record<WorkflowBlockReason, TextKey>> = {
   delivery_failed: 'group.workflow.deliveryHelp',
+  delivery_unavailable: 'group.workflow.folderHelp',
+  merge_conflict: 'group.workflow.mergeHelp',
+  context_full: 'group.workflow.blockedHelp',
   user_stopped: 'group.workflow.stoppedHelp',
   approval: 'group.workflow.approvalHelp',
   needs_user: 'group.workflow.needsUserHelp',
@@ -110,4 +113,7 @@ export function StepDecision({ decision, inbox = false }: StepDecisionProps) {
 }
 
 /** Codes of runs that failed have their texts already. */
-const reasonText = (code = ''): TextKey => reasons[code] ?? failureReasonKey(code) ?? 'group.workflow.blockedHelp'
+function reasonText(code = ''): TextKey {
+  const reason = WorkflowBlockReasonSchema.safeParse(code).data
+  return reason ? reasons[reason] : failureReasonKey(code) ?? 'group.workflow.blockedHelp'
+}

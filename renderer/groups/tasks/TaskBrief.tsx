@@ -67,7 +67,7 @@ export function TaskBrief({ task: { handoff }, brief, members }: TaskBriefProps)
           ))}
         </Fact>
       )}
-      <Fact name={t('group.brief.where')}><dd title={folder.path}><span>{folder.label}</span><span>{t(`group.plan.workspace.${brief.workspace}`)}</span></dd></Fact>
+      <Fact name={t('group.brief.where')}><dd title={folder.path}><span>{folder.label}</span>{brief.workspace === 'own' && <span>{t('group.plan.workspace.own')}</span>}</dd></Fact>
       {next.length > 0 && <Fact name={t('group.brief.next')}>{next.map(({ stepId, title, ownerBotId }) => <dd key={stepId}><span>{title}</span><span>{nameOf(ownerBotId)}</span></dd>)}</Fact>}
     </dl>
   )

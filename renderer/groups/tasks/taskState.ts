@@ -21,6 +21,7 @@ const activities = {
 /** How a task stands, in a few words: first what the person can do something about. */
 export function taskState({ status, activity, handoff }: GroupTask, { paused }: Pick<Group, 'paused'>, members: readonly Bot[], t: Translator): TaskState {
   if (handoff?.state === 'unmet') return { dot: 'failed', text: t('group.handoff.state.unmet') }
+  if (handoff?.state === 'returned') return { dot: 'stopped', text: t('group.handoff.state.returned') }
   if (status === 'done') return activity?.state === 'running' ? { dot: 'running', text: t('group.taskFinishing') } : { dot: 'done', text: t('group.taskState.done') }
   if (status === 'cancelled') return { dot: 'stopped', text: t('group.taskState.cancelled') }
   if (activity?.stop) return { dot: 'waiting', text: t('group.taskState.contextFull') }
