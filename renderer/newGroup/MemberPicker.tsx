@@ -75,6 +75,7 @@ export function MemberPicker({ bots, members, coordinatorId, isFull, disabled = 
         ))}
         <input
           ref={field}
+          autoFocus
           data-dialog-initial-focus
           role="combobox"
           aria-expanded

@@ -2,72 +2,79 @@ import { useId } from 'react'
 
 import type { TextKey } from '#contract/text/dictionary.ts'
 
-import { BotAvatar } from '../kit/Avatar.tsx'
+import { useNavigation } from '../base/navigation.ts'
 import { Button } from '../kit/Button.tsx'
 import { Overlay } from '../kit/dialog/Overlay.tsx'
-import { TextField } from '../kit/TextField.tsx'
+import { Icon } from '../kit/Icon.tsx'
 import { useT } from '../kit/texts.ts'
-import { MemberPicker } from './MemberPicker.tsx'
+import { useBuiltinCatalog } from '../roles/useBuiltinCatalog.ts'
 import styles from './NewGroup.module.css'
+import { NewGroupForm } from './NewGroupForm.tsx'
+import { ReadyGroupMembers } from './ReadyGroupMembers.tsx'
+import { ReadyGroups } from './ReadyGroups.tsx'
 import { type NewGroup, useNewGroup } from './useNewGroup.ts'
+import { useReadyGroup } from './useReadyGroup.ts'
 
-/** Lets several Bots work together in one conversation. */
+/** Lets several Bots work together in one conversation: the person's own, or a group that comes with its members. */
 export function NewGroupDialog({ close }: { close: () => void }) {
   const t = useT()
   const id = useId()
+  const { showDialog } = useNavigation()
+  const { catalog, error: isUnreadable, reload } = useBuiltinCatalog()
+  const ready = useReadyGroup()
   const group = useNewGroup()
-  const { members, coordinator, coordinators, busy, error, isUncertain } = group
+  const { members } = group
+  const busy = group.busy || ready.busy
+  const error = group.error ?? ready.error
+  const isUncertain = error === 'workspace.createUncertain'
   const missing = missingOf(group)
+  const canChoose = group.bots.length > 1
   return (
     <Overlay
-      title={t('workspace.newGroup')}
+      title={ready.group?.name ?? t('workspace.newGroup')}
       icon="users"
       tone="teal"
       busy={busy}
       close={close}
       footer={
-        <>
-          {missing && <span id={`${id}-missing`} className={styles['missing']}>{t(missing)}</span>}
-          <Button type="submit" form={id} loading={busy} disabled={missing !== undefined} aria-describedby={missing && `${id}-missing`}>
-            {t(members.length > 1 ? 'workspace.createGroupCount' : 'workspace.createGroup', { count: members.length })}
+        ready.group ? (
+          <>
+            <Button variant="ghost" disabled={busy} className={styles['back']} onClick={ready.leave}>
+              <Icon name="back" size={16} />
+              {t('common.back')}
+            </Button>
+            <Button key="ready" autoFocus loading={busy} disabled={isUncertain} onClick={() => void ready.create()}>{t('workspace.createGroup')}</Button>
+          </>
+        ) : canChoose ? (
+          <>
+            {missing && <span id={`${id}-missing`} className={styles['missing']}>{t(missing)}</span>}
+            <Button type="submit" form={id} loading={group.busy} disabled={missing !== undefined || busy} aria-describedby={missing && `${id}-missing`}>
+              {t(members.length > 1 ? 'workspace.createGroupCount' : 'workspace.createGroup', { count: members.length })}
+            </Button>
+          </>
+        ) : (
+          <Button variant="secondary" disabled={busy} onClick={() => showDialog({ owner: 'new-chat', key: crypto.randomUUID(), state: { kind: 'bot' } })}>
+            <Icon name="plus" size={16} />
+            {t('workspace.newBot')}
           </Button>
-        </>
+        )
       }
     >
-      <form
-        id={id}
-        className={styles['form']}
-        onSubmit={(event) => {
-          event.preventDefault()
-          void group.create()
-        }}
-      >
-        <p className={styles['hint']}>{t('workspace.groupHint')}</p>
-        <MemberPicker {...group} coordinatorId={members.length > 1 ? coordinator?.id : undefined} disabled={busy} />
-        {coordinators.length > 1 && (
-          <fieldset disabled={busy} className={styles['coordinator']}>
-            <legend>{t('workspace.coordinator')}</legend>
-            {members.length > coordinators.length && <p>{t('media.coordinator')}</p>}
-            {coordinators.map((bot) => (
-              <label key={bot.id}>
-                <input type="radio" name={`${id}-coordinator`} checked={bot === coordinator} onChange={() => group.choose(bot.id)} />
-                <BotAvatar bot={bot} size={24} label="" />
-                <span>{bot.name}</span>
-              </label>
-            ))}
-          </fieldset>
-        )}
-        {members.length > 1 && (
-          <TextField
-            label={t('workspace.groupName')}
-            placeholder={members.map(({ name }) => name).join('、')}
-            maxLength={200}
-            readOnly={busy}
-            value={group.name}
-            onChange={({ target }) => group.setName(target.value)}
-          />
-        )}
-      </form>
+      {ready.group ? (
+        <ReadyGroupMembers group={ready.group} bots={ready.bots} roles={catalog?.roles ?? []} />
+      ) : (
+        <div className={styles['ways']}>
+          {!canChoose && <p className={styles['hint']}>{t('workspace.groupNeedsBots')}</p>}
+          <ReadyGroups catalog={catalog} error={isUnreadable} reload={reload} isShort={canChoose} disabled={busy} choose={(templateId) => void ready.choose(templateId)} />
+          {canChoose && (
+            <section className={styles['own']}>
+              <h3>{t('workspace.ownMembers')}</h3>
+              <p className={styles['hint']}>{t('workspace.groupHint')}</p>
+              <NewGroupForm id={id} group={group} disabled={busy} />
+            </section>
+          )}
+        </div>
+      )}
       {error && <p role={isUncertain ? 'status' : 'alert'} className={styles['problem']}>{t(error)}</p>}
       {isUncertain && (
         <Button
