@@ -6,6 +6,7 @@ import { maxLength } from '../common/maxLength.ts'
 import { datetime } from '../common/time.ts'
 import { CategorySchema, LevelSchema } from '../permissions/category.ts'
 import type { MethodTable } from '../rpc/tables.ts'
+import { SkillImportDetailsSchema } from '../skills/package.ts'
 
 /** The person has ten minutes for the dialog in which they choose a file. */
 const DIALOG_MS = 720_000
@@ -22,6 +23,8 @@ const TeamBotPreviewSchema = z.strictObject({
   avatarEyes: text(200),
   /** The levels that it will have of its own: none allows more than the person's settings do. */
   permissions: z.partialRecord(CategorySchema, LevelSchema),
+  /** What it has been taught: each can be read before anybody learns it. */
+  skills: z.array(SkillImportDetailsSchema.pick({ previewId: true, document: true, files: true }).extend({ enabled: z.boolean() })).max(100).default([]),
   /** Skills that the file brings and that can't be taken over. */
   leftOut: countSchema,
 })

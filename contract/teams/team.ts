@@ -12,6 +12,9 @@ const text = (maximum: number) => z.string().check(maxLength(maximum))
 /** Names a Bot within one file. */
 const ref = line(200)
 
+/** A skill whose files lie in a folder of the archive. */
+export const TeamSkillSchema = z.strictObject({ folder: z.string().regex(/^[a-z0-9](?:[a-z0-9-]{0,62}[a-z0-9])?$/), enabled: z.boolean() })
+
 const TeamBotSchema = z.strictObject({
   ref,
   name: line(200),
@@ -27,7 +30,7 @@ const TeamBotSchema = z.strictObject({
   thinkingLevel: ThinkingLevelSchema.default('medium'),
   thinkingPreference: ThinkingLevelSchema.nullable().optional(),
   permissionOverrides: BotPermissionOverridesSchema,
-  /** Files of other versions may bring some; here they are counted and left out. */
+  /** What other versions write otherwise is counted and left out. */
   skills: z.array(z.unknown()).max(100).optional(),
   /** Says only what the Bot once was: nothing in it is trusted. */
   role: z.looseObject({ id: BuiltinIdSchema, version: z.int().min(1).max(100_000) }).optional(),

@@ -5,6 +5,7 @@ import { Chip } from '../kit/Chip.tsx'
 import { Disclosure } from '../kit/Disclosure.tsx'
 import { useT } from '../kit/texts.ts'
 import { permissionItems } from '../roles/permissionItems.ts'
+import { SkillReading } from '../skills/import/SkillReading.tsx'
 import styles from './TeamFile.module.css'
 
 /** All that a file would make, for the person to read before it does. */
@@ -28,6 +29,11 @@ export function TeamFile({ preview: { bots, groups } }: { preview: TeamPreview }
               {permissionItems({ permissionOverrides: bot.permissions }, t).map(({ text, tone }) => <Chip key={text} tone={tone}>{text}</Chip>)}
             </p>
           )}
+          {bot.skills.map(({ previewId, document, files }) => (
+            <Disclosure key={previewId} title={`${t('skills.section.mine')} · ${document.name}`}>
+              <SkillReading previewId={previewId} files={files} />
+            </Disclosure>
+          ))}
           <Disclosure title={t('workspace.personaNorms')}>
             <pre>{[bot.systemPrompt, bot.norms].filter(Boolean).join('\n\n')}</pre>
           </Disclosure>

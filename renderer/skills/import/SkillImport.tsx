@@ -1,16 +1,12 @@
-import { useState } from 'react'
-
-import { SKILL_FILE, type SkillImportDetails } from '#contract/skills/package.ts'
+import type { SkillImportDetails } from '#contract/skills/package.ts'
 
 import { useRpc } from '../../base/rpc.ts'
 import { formatBytes } from '../../common/formatBytes.ts'
 import { Button } from '../../kit/Button.tsx'
 import { Overlay } from '../../kit/dialog/Overlay.tsx'
 import { useT } from '../../kit/texts.ts'
-import { FilesBeside } from '../files/FilesBeside.tsx'
-import { SkillFileList } from '../files/SkillFileList.tsx'
-import { PreviewFile } from './PreviewFile.tsx'
 import styles from './SkillImport.module.css'
+import { SkillReading } from './SkillReading.tsx'
 import type { SkillImporting } from './useSkillImport.ts'
 
 export interface SkillImportProps {
@@ -23,7 +19,6 @@ export interface SkillImportProps {
 export function SkillImport({ botName, preview, importing: { busy, error, confirm, leave } }: SkillImportProps) {
   const t = useT()
   const { peer } = useRpc()
-  const [selected, select] = useState<string>(SKILL_FILE)
   const { document, files, totalBytes, skipped, sourceName, previewId } = preview
   const scripts = files.filter(({ script }) => script).length
   const licenses = (preview.summary?.licenses ?? []).filter(({ gpl, agpl }) => gpl || agpl).map(({ path }) => path)
@@ -46,18 +41,11 @@ export function SkillImport({ botName, preview, importing: { busy, error, confir
         <p className={styles['warning']}>{t('skills.import.warning', { bot: botName })}</p>
         <p>{document.description}</p>
         {notes.length > 0 && <ul className={styles['notes']}>{notes.map((note) => <li key={note}>{note}</li>)}</ul>}
-        <FilesBeside
-          files={
-            <>
-              <p className={styles['facts']}>
-                {[sourceName, t('skills.import.size', { count: files.length, size: formatBytes(totalBytes) }), scripts > 0 && t('skills.import.scripts', { count: scripts })].filter(Boolean).join(' · ')}
-              </p>
-              <SkillFileList label={t('skills.detail.files')} files={files} selected={selected} onSelect={select} />
-            </>
-          }
-        >
-          <PreviewFile key={selected} previewId={previewId} path={selected} />
-        </FilesBeside>
+        <SkillReading previewId={previewId} files={files}>
+          <p className={styles['facts']}>
+            {[sourceName, t('skills.import.size', { count: files.length, size: formatBytes(totalBytes) }), scripts > 0 && t('skills.import.scripts', { count: scripts })].filter(Boolean).join(' · ')}
+          </p>
+        </SkillReading>
       </div>
     </Overlay>
   )

@@ -5,15 +5,21 @@ import type { Group } from '#contract/groups/group.ts'
 import { CategorySchema, isVeskManagerCategory } from '#contract/permissions/category.ts'
 import type { PermissionOverrides } from '#contract/permissions/settings.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
+import { skillPackagePathSafe } from '#contract/skills/package.ts'
 import type { TeamPreview } from '#contract/teams/methods.ts'
-import type { TeamBot, TeamTemplate } from '#contract/teams/team.ts'
+import { type TeamBot, TeamSkillSchema, type TeamTemplate } from '#contract/teams/team.ts'
 
+import { logFault } from '../../../log/fault.ts'
 import type { Brain } from '../../brain.ts'
 import { announceGroup } from '../../services/groups/announceGroup.ts'
+import { services as skillsOf } from '../../services/skills/index.ts'
 import { announceBot, makeBot } from '../bots/makeBot.ts'
-import { readTeamFile, writeTeamFile } from './teamFile.ts'
+import { isArchive, readTeamFile, skillPlace, writeTeamFile } from './teamFile.ts'
 
 const KEPT_MS = 30 * 60_000
+/** A file that is written as text on its way has to stay below twenty. */
+const MAX_SKILL_BYTES = 12 * 1024 * 1024
+type TeamBotPreview = TeamPreview['bots'][number]
 const ranks = { never: 0, ask: 1, always: 2 } as const
 
 /** Bots and groups that travel in files. */
@@ -34,10 +40,17 @@ export class Teams {
       const bot = store.bots.get(id)
       return bot && bot.kind !== 'agent' && bot.category === 'chat' ? bot : unknown('unknown_bot')
     })
-    const team: TeamTemplate = { format: 'veskbot-team', version: 3, bots: bots.map((bot) => this.#describe(bot)), groups: group ? [this.#describeGroup(group)] : [] }
     let file: Buffer
     try {
-      file = writeTeamFile(team)
+      const files: { name: string; bytes: Buffer }[] = []
+      const described: TeamBot[] = []
+      for (const bot of bots) {
+        const room = MAX_SKILL_BYTES - files.reduce((sum, { bytes }) => sum + bytes.length, 0)
+        const packed = (await skillsOf(this.#brain).skills.packed(bot.id, room)).map((each, index) => ({ ...each, folder: `skill-${index + 1}` }))
+        for (const { folder, files: own } of packed) files.push(...own.map(({ path, bytes }) => ({ name: `${skillPlace(bot.id, folder)}/${path}`, bytes })))
+        described.push({ ...this.#describe(bot), skills: packed.map(({ folder, skill: { enabled } }) => ({ folder, enabled })) })
+      }
+      file = writeTeamFile({ format: 'veskbot-team', version: 3, bots: described, groups: group ? [this.#describeGroup(group)] : [] }, files)
     } catch (error) {
       throw error instanceof RangeError ? new RpcError(RpcErrorCodes.invalidParams, 'team_too_large') : error
     }
@@ -57,17 +70,18 @@ export class Teams {
     } catch {
       throw new RpcError(RpcErrorCodes.invalidParams, 'team_unsafe')
     }
-    const preview = this.#previewOf(team)
+    const preview = this.#previewOf(team, isArchive(bytes) ? await this.#skillsIn(team, bytes, signal) : new Map())
+    await this.#letGo()
     this.#pending = { preview, team }
     return preview
   }
 
   async cancel(previewId: string | undefined): Promise<void> {
     if (previewId === undefined) await this.#brain.host.teams.cancel()
-    else if (this.#pending?.preview.previewId === previewId) this.#pending = undefined
+    else if (this.#pending?.preview.previewId === previewId) await this.#letGo()
   }
 
-  import(previewId: string): { botIds: string[]; groupIds: string[] } {
+  async import(previewId: string): Promise<{ botIds: string[]; groupIds: string[] }> {
     const pending = this.#pending
     if (pending?.preview.previewId !== previewId || Date.parse(pending.preview.expiresAt) < Date.now()) {
       throw new RpcError(RpcErrorCodes.invalidParams, 'team_preview_expired')
@@ -82,6 +96,12 @@ export class Teams {
       return { bots: [...bots.values()], groups }
     })
     this.#pending = undefined
+    for (const [index, { id: botId }] of made.bots.entries()) {
+      for (const skill of pending.preview.bots[index]?.skills ?? []) {
+        // The Bot is there all the same.
+        await skillsOf(this.#brain).imports.import(skill.previewId, { botId, enabled: skill.enabled }).catch((error: unknown) => logFault(this.#brain, { module: 'skills', event: 'import_failed' }, error))
+      }
+    }
     for (const bot of made.bots) {
       announceBot(this.#brain, bot)
       store.audit.append({ botId: bot.id, kind: 'team.created', detail: { reasonCode: 'import' } })
@@ -117,14 +137,34 @@ export class Teams {
     return { name, members: members.map(({ botId }) => botId), coordinator: coordinatorBotId, announcement: this.#brain.redactor.redact(announcement), autoRoundLimit }
   }
 
-  #previewOf({ bots, groups }: TeamTemplate): TeamPreview {
+  async #letGo(): Promise<void> {
+    const skills = this.#pending?.preview.bots.flatMap((bot) => bot.skills) ?? []
+    this.#pending = undefined
+    await Promise.all(skills.map(({ previewId }) => skillsOf(this.#brain).imports.cancel(previewId)))
+  }
+
+  /** By the Bot's name in the file. */
+  async #skillsIn({ bots }: TeamTemplate, archive: Buffer, signal: AbortSignal): Promise<Map<string, TeamBotPreview['skills']>> {
+    const places = bots.flatMap(({ ref, skills = [] }) => skills.flatMap((skill) => {
+      const { data } = TeamSkillSchema.safeParse(skill)
+      return data && skillPackagePathSafe(ref) ? [{ ref, enabled: data.enabled, place: skillPlace(ref, data.folder) }] : []
+    }))
+    if (places.length === 0) return new Map()
+    const found = await skillsOf(this.#brain).imports.previewsIn(archive, places.map(({ place }) => place), signal)
+    const skills = places.flatMap(({ ref, enabled }, index) => (found[index] ? [{ ref, enabled, details: found[index] }] : []))
+    return new Map(Array.from(Map.groupBy(skills, ({ ref }) => ref), ([ref, all]) =>
+      [ref, all.map(({ enabled, details: { previewId, document, files } }) => ({ previewId, document, files, enabled }))]))
+  }
+
+  #previewOf({ bots, groups }: TeamTemplate, skillsOfBots: ReadonlyMap<string, TeamBotPreview['skills']>): TeamPreview {
     const nameOf = (ref: string): string => bots.find((bot) => bot.ref === ref)?.name ?? ref
     return {
       previewId: randomUUID(),
       expiresAt: new Date(Date.now() + KEPT_MS).toISOString(),
       bots: bots.map((bot) => {
         const { name, description, systemPrompt, norms = '', avatarShape, avatarColor, avatarEyes, skills = [] } = bot
-        return { name, description, systemPrompt, norms, avatarShape, avatarColor, avatarEyes, permissions: this.#permissionsOf(bot), leftOut: skills.length }
+        const taught = skillsOfBots.get(bot.ref) ?? []
+        return { name, description, systemPrompt, norms, avatarShape, avatarColor, avatarEyes, permissions: this.#permissionsOf(bot), skills: taught, leftOut: skills.length - taught.length }
       }),
       groups: groups.map(({ name, members, announcement }) => ({ name, members: members.map(nameOf), announcement })),
     }

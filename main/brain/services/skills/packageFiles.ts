@@ -70,7 +70,7 @@ export async function readText(path: string): Promise<string | null> {
   return decoded(await handle.readFile(), true)
 }
 
-function decoded(bytes: Uint8Array, isWhole: boolean): string | null {
+export function decoded(bytes: Uint8Array, isWhole: boolean): string | null {
   if (bytes.includes(0)) return null
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes, { stream: !isWhole })

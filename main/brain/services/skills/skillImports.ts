@@ -1,5 +1,6 @@
-import { rm } from 'node:fs/promises'
-import { basename } from 'node:path'
+import { randomUUID } from 'node:crypto'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import { type EditableFile, SKILL_IMPORT_PREVIEW_TEXT_MAX_BYTES, type SkillImportDetails } from '#contract/skills/package.ts'
@@ -15,6 +16,7 @@ import { refusal } from './refusal.ts'
 import type { Skills } from './skills.ts'
 import { waitingFolder } from './skillsFolder.ts'
 import { takeFiles, takePackage } from './takePackage.ts'
+import { unpack } from './unpack.ts'
 
 const HOUR = 3_600_000
 
@@ -52,6 +54,22 @@ export class SkillImports {
     }
   }
 
+  /** Holds the skills that came in an archive with other things, as far as the folders hold any, each to be looked at by itself. */
+  async previewsIn(archive: Uint8Array, folders: readonly string[], signal: AbortSignal): Promise<(SkillImportDetails | undefined)[]> {
+    const place = join(waitingFolder(this.#brain.dataDir), randomUUID())
+    try {
+      await mkdir(place, { recursive: true, mode: 0o700 })
+      const zip = join(place, 'archive.zip')
+      await writeFile(zip, archive, { mode: 0o600 })
+      await unpack(zip, join(place, 'files'), signal)
+      const found: (SkillImportDetails | undefined)[] = []
+      for (const folder of folders) found.push(await this.#hold({ botId: '' }, join(place, 'files', folder), undefined, signal).catch(() => undefined))
+      return found
+    } finally {
+      await rm(place, { recursive: true, force: true })
+    }
+  }
+
   async previewFile(previewId: string, path: string): Promise<{ path: string; text: string | null; tooLarge?: true }> {
     const { folder, facts: { files } } = this.#previews.get(previewId) ?? expired()
     const bytes = files.find((file) => file.path === path)?.bytes ?? 0
@@ -70,11 +88,12 @@ export class SkillImports {
     await this.#previews.drop(({ facts }) => facts.batchId === batchId)
   }
 
-  async import(previewId: string): Promise<Skill> {
+  /** For the Bot that it was picked for, or the one that was made since. */
+  async import(previewId: string, made?: { botId: string; enabled: boolean }): Promise<Skill> {
     const preview = this.#previews.take(previewId) ?? expired()
     const { botId, groupId, summary } = preview.facts
     try {
-      return await this.#skills.adopt({ botId, groupId }, preview.folder, { fileCount: summary?.fileCount, scriptCount: summary?.scriptCount })
+      return await this.#skills.adopt({ botId, groupId, enabled: true, ...made }, preview.folder, { fileCount: summary?.fileCount, scriptCount: summary?.scriptCount })
     } catch (error) {
       this.#previews.giveBack(preview)
       throw error
@@ -108,7 +127,10 @@ export class SkillImports {
   async #pickPreview(owner: SkillOwner, from: 'file' | 'folder', batchId: string | undefined, signal: AbortSignal): Promise<SkillImportDetails | null> {
     this.#skills.checkOwner(owner)
     const [picked] = await this.#pick(from, signal)
-    if (picked === undefined) return null
+    return picked === undefined ? null : this.#hold(owner, picked, batchId, signal)
+  }
+
+  async #hold(owner: SkillOwner, picked: string, batchId: string | undefined, signal: AbortSignal): Promise<SkillImportDetails> {
     const { id, expiresAt, facts } = await this.#previews.make(async (folder): Promise<Preview> => {
       const { source, skipped } = await takePackage(picked, folder, signal)
       return { ...owner, ...(await previewOf(folder)), source, skipped, sourceName: basename(picked).slice(0, 255), batchId }

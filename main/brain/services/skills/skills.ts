@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rename, rm, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
 import type { AuditDetail } from '#contract/audit/detail.ts'
@@ -7,7 +7,7 @@ import { cutText } from '#contract/common/text.ts'
 import type { Events } from '#contract/events.ts'
 import type { Payload } from '#contract/rpc/tables.ts'
 import { SKILL_NAME_MAX, type SkillDocument, type SkillDocumentBase, type SkillDocumentPatch } from '#contract/skills/document.ts'
-import { SKILL_FILE, type SkillFileChange, type SkillPackageFile } from '#contract/skills/package.ts'
+import { SKILL_FILE, SKILL_IMPORT_MAX_FILES, type SkillFileChange, type SkillPackageFile } from '#contract/skills/package.ts'
 import type { Skill } from '#contract/skills/skill.ts'
 import { readSkillDocument, renderStoredSkill } from '#contract/skills/skillMarkdown.ts'
 import { createSerialQueue } from '#platform/base/serialQueue.ts'
@@ -19,7 +19,7 @@ import type { RunContext } from '../../engine/runContext.ts'
 import { type ToldSkill, skills as words } from '../../words/skills.ts'
 import { services as factsOf } from '../facts/index.ts'
 import { type FolderSource, folderName, makeFolder, supportingFiles } from './makeFolder.ts'
-import { lookedInto, namedFile, readListed, readText } from './packageFiles.ts'
+import { decoded, filesBelow, lookedInto, namedFile, readListed, readText } from './packageFiles.ts'
 import { refusal } from './refusal.ts'
 import { skillsFolder, waitingFolder } from './skillsFolder.ts'
 
@@ -113,7 +113,7 @@ export class Skills {
   }
 
   /** Takes over a folder in which a package waits, under a name that is free. When it fails, the folder waits on. */
-  adopt(owner: SkillOwner, waiting: string, counts: Pick<AuditDetail, 'fileCount' | 'scriptCount'>): Promise<Skill> {
+  adopt({ enabled, ...owner }: SkillOwner & { enabled: boolean }, waiting: string, counts: Pick<AuditDetail, 'fileCount' | 'scriptCount'>): Promise<Skill> {
     return this.#inOrder(async () => {
       this.checkOwner(owner)
       const text = (await readText(join(waiting, SKILL_FILE))) ?? ''
@@ -122,7 +122,7 @@ export class Skills {
       const name = this.#freeName(owner, document.name)
       await writeFile(join(waiting, SKILL_FILE), renderStoredSkill({ ...document, name }, 1, text))
       const stored = await this.#place(owner.botId, name, waiting, (folder) =>
-        this.#store.create({ ...owner, name, description: document.description, source: 'imported', enabled: true, folder }))
+        this.#store.create({ ...owner, name, description: document.description, source: 'imported', enabled, folder }))
       this.#changed(stored, 'created', { reasonCode: 'imported', ...counts })
       return stored.skill
     })
@@ -141,6 +141,20 @@ export class Skills {
         })
       }
     })
+  }
+
+  /** All that a Bot has learned, with every file, to be taken elsewhere. Fails when that is more than `maxBytes`. */
+  async packed(botId: string, maxBytes: number): Promise<{ skill: Skill; files: { path: string; bytes: Buffer }[] }[]> {
+    const skills = this.#store.list({ botId }, undefined, { limit: 100 }).map((stored) => ({ skill: stored.skill, folder: this.#folderOf(stored) }))
+    let left = maxBytes
+    const packed = []
+    for (const { skill, folder } of skills) {
+      const found = await filesBelow(folder, SKILL_IMPORT_MAX_FILES)
+      left -= found.reduce((sum, { bytes }) => sum + bytes, 0)
+      if (left < 0) throw new RangeError('The skills are too large')
+      packed.push({ skill, files: await Promise.all(found.map(async ({ path }) => ({ path, bytes: await this.#cleaned(join(folder, path)) }))) })
+    }
+    return packed
   }
 
   remove(address: SkillAddress): Promise<void> {
@@ -199,6 +213,13 @@ export class Skills {
     const document = readSkillDocument(text ?? '')
     if (text == null || !document) throw refusal('skill_file_unavailable')
     return { text, document }
+  }
+
+  /** Whoever gets it learns no secret of the person's. */
+  async #cleaned(path: string): Promise<Buffer> {
+    const bytes = await readFile(path)
+    const text = decoded(bytes, true)
+    return text === null ? bytes : Buffer.from(this.#brain.redactor.redact(text))
   }
 
   /** Makes a folder for a moment; what is still there then goes away. */
