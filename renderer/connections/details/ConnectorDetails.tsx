@@ -100,7 +100,7 @@ export function ConnectorDetails({ id, initialSection, requestedTarget, apps: gi
             <FillNotice drawer={drawer} connector={connector} />
             {detail.blockedRemoteSite && network}
             <KeyNotices drawer={drawer} connector={connector} openTokens={openTokens} hasTokens={tokens.length > 0} openAdvanced={() => setTab('advanced')} />
-            {latest && !operationPending(latest) && latest.operation?.state !== 'done' && (
+            {latest && !operationPending(latest) && latest.operation?.state !== 'done' && !hasFailed(connector) && (
               <OperationStatus row={latest} check={operations.check} systemAuth={detail.auth === 'system'} />
             )}
             <Tabs
