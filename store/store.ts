@@ -41,6 +41,7 @@ import { InboxRepo } from './inbox/inboxRepo.ts'
 import { MemoriesRepo } from './memory/memoriesRepo.ts'
 import { MemoryDreamRepo } from './memory/memoryDreamRepo.ts'
 import { MemoryExtractionsRepo } from './memory/memoryExtractionsRepo.ts'
+import { MemoryOrganizationsRepo } from './memory/memoryOrganizationsRepo.ts'
 import { MemoryProposalsRepo } from './memory/memoryProposalsRepo.ts'
 import { MemoryUndoRepo } from './memory/memoryUndoRepo.ts'
 import { AttachmentsRepo } from './messages/attachmentsRepo.ts'
@@ -134,6 +135,7 @@ export class Store {
   readonly memories = new MemoriesRepo(this)
   readonly memoryProposals = new MemoryProposalsRepo(this)
   readonly memoryExtractions = new MemoryExtractionsRepo(this)
+  readonly memoryOrganizations = new MemoryOrganizationsRepo(this)
   readonly memoryDreams = new MemoryDreamRepo(this)
   readonly memoryUndos = new MemoryUndoRepo(this)
   readonly groups = new GroupsRepo(this)

@@ -1,4 +1,5 @@
 import { services as readingOf } from '../../services/memory/outside.ts'
+import { services as workOf } from '../../services/memoryWork/index.ts'
 import { defineExtension } from '../extension.ts'
 
 /** What these give back was written by the Bot itself or by the person. */
@@ -8,5 +9,10 @@ const within = /^(?:memory_|todo_|personal_todo$|ask_user$|reveal_in_folder$|sen
 export const extensions = defineExtension((api, brain, context) => {
   api.on('tool_execution_end', ({ call }) => {
     if (!within.test(call.name)) readingOf(brain).add(context)
+  })
+  api.on('agent_settled', ({ outcome }) => {
+    const { bot, topicId, kind } = context.request
+    const isTalk = kind === 'chat' && outcome === 'completed' && !brain.store.topics.get(topicId)?.groupId
+    if (isTalk && bot.memoryExtraction !== false) workOf(brain).extractions.answered(bot.id, topicId)
   })
 })

@@ -6,10 +6,11 @@ import type { MemoryProposal } from '#contract/memory/proposal.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 import type { PayloadInput } from '#contract/rpc/tables.ts'
 import type { Events } from '#contract/events.ts'
+import { linkScopeMove, scopeMoveCanUndo, scopeMoveHasLiveCopy } from '#store/memory/scopeMoves.ts'
 import type { NewMemoryProposal } from '#store/memory/memoryProposalsRepo.ts'
 
 import type { Brain } from '../../brain.ts'
-import { isSameOwner } from './owners.ts'
+import { isSameOwner, person } from './owners.ts'
 
 type Reason = PayloadInput<Events, 'memory.changed'>['reason']
 
@@ -127,6 +128,42 @@ export class Memories {
     return this.#changeOwn(before, { action: 'update', text, category, why, how }).memory ?? before
   }
 
+  /** Archives what is outdated, for the person to look at; gives what takes it back. */
+  retire(memory: Memory): string {
+    const { memories, memoryProposals: proposals, memoryUndos, database } = this.#store
+    const { id, scope = 'bot', botId, ownerId = botId, text, category } = memory
+    const at = later(memory)
+    const retired = { ...memory, archivedAt: at, updatedAt: at }
+    const proposalId = database.transaction(() => {
+      const proposalId = proposals.add({ scope, ownerId, botId, text, category, messageId: null, action: 'remove', memoryId: id })
+      memories.replace(retired)
+      proposals.settle(proposalId, 'accepted', id)
+      memoryUndos.set(botId, proposalId, memory, retired)
+      return proposalId
+    })
+    this.#tell(retired, 'updated', id, 'memory_archived')
+    return proposalId
+  }
+
+  /** Gives what all Bots know to the only one that needs it; false when it has changed since. */
+  move(source: Memory, botId: string): boolean {
+    const { memories, memoryProposals: proposals, database } = this.#store
+    if (memories.get(source.id)?.updatedAt !== source.updatedAt) return false
+    const { text, category, why = null, how = null } = source
+    const [copy, removal] = database.transaction(() => {
+      const content = { botId, text, category, why, how, messageId: source.sourceMessageId }
+      const copyId = proposals.add({ ...content, scope: 'bot', ownerId: botId, action: 'add', memoryId: null })
+      const memory = this.#accept(copyId)
+      const removalId = proposals.add({ ...content, ...person, action: 'remove', memoryId: source.id })
+      linkScopeMove(database, removalId, { ...source, botId }, memory ?? source, { proposalId: copyId })
+      this.#accept(removalId)
+      return [copyId, removalId]
+    })
+    this.#tell(this.#known(copy), 'added')
+    this.#tell(this.#known(removal), 'removed', source.id)
+    return true
+  }
+
   #changeOwn(before: Memory, change: { action: 'update' | 'remove' } & Partial<NewMemoryProposal>): Resolved {
     const { scope = 'bot', ownerId = before.botId, botId, text, category, why, how } = before
     const wanted = { scope, ownerId, botId, text, category, why, how, messageId: null, memoryId: before.id, ...change }
@@ -168,6 +205,7 @@ export class Memories {
     const before = memoryId === null ? undefined : memories.get(memoryId)
     if (!before || !isSameOwner(before, { scope, ownerId }) || action === 'move') return conflict()
     if (action === 'remove') {
+      if (!scopeMoveHasLiveCopy(this.#store.database, proposalId)) throw new RpcError(RpcErrorCodes.busy, 'memory_move_copy_required')
       memories.remove(before.id)
       return settle(before, null)
     }
@@ -186,6 +224,8 @@ export class Memories {
     const { before, after } = undo
     const current = memories.get((after ?? before)?.id ?? '')
     if (current?.updatedAt !== after?.updatedAt) conflict()
+    // The only place where it would still stand.
+    if (!scopeMoveCanUndo(this.#store.database, proposalId)) throw new RpcError(RpcErrorCodes.busy, 'memory_move_restore_required')
     if (!before) memories.remove(current?.id ?? '')
     else if (current) memories.replace(before)
     else memories.insert(before)
@@ -223,15 +263,15 @@ export class Memories {
     return botId
   }
 
-  #tell({ scope = 'bot', botId, ownerId = botId, ...rest }: Partial<MemoryOwner> & { botId: string; id?: string; status?: string }, reason: Reason, memoryId?: string): void {
+  #tell({ scope = 'bot', botId, ownerId = botId, ...rest }: Partial<MemoryOwner> & { botId: string; id?: string; status?: string }, reason: Reason, memoryId?: string, reasonCode = `memory_${reason}`): void {
     const brain = this.#brain
     const proposalId = rest.status === undefined ? undefined : rest.id
-    brain.emit('memory.changed', { scope, ownerId, botId, reason, ...(memoryId && { memoryId }), ...(proposalId && { proposalId }) })
+    brain.emit('memory.changed', { scope, ownerId, botId, reason, ...(memoryId && { memoryId }), ...(proposalId && { proposalId }), ...(reasonCode === 'memory_archived' && { needsOrganization: true }) })
     if (scope === 'group') brain.emit('groups.resources.changed', { groupId: ownerId, kind: 'memory' })
     if (reason === 'proposed' || reason === 'resolved' || reason === 'cleared') brain.emit('inbox.changed', {})
     this.#store.audit.append({
       botId, kind: 'memory.changed',
-      detail: { reasonCode: `memory_${reason}`, memoryScope: scope, memoryOwnerId: ownerId, ...(memoryId && { memoryId }), ...(proposalId && { memoryProposalId: proposalId }) },
+      detail: { reasonCode, memoryScope: scope, memoryOwnerId: ownerId, ...(memoryId && { memoryId }), ...(proposalId && { memoryProposalId: proposalId }) },
     })
   }
 

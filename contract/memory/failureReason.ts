@@ -1,4 +1,4 @@
-import { type MemoryFailureReason, MemoryFailureReasonSchema } from '#contract/memory/maintenance.ts'
+import { type MemoryFailureReason, MemoryFailureReasonSchema } from './maintenance.ts'
 
 /** Codes of other origin that come to the same for whoever reads them. */
 const sameAs: Readonly<Partial<Record<MemoryFailureReason, readonly string[]>>> = {
@@ -13,8 +13,11 @@ const sameAs: Readonly<Partial<Record<MemoryFailureReason, readonly string[]>>> 
 }
 
 /** Why memories could not be kept, in as few words as there are things to do about it. */
-export const memoryFailureReason = (code: string): MemoryFailureReason =>
-  MemoryFailureReasonSchema.options.find((reason) => reason === code || sameAs[reason]?.includes(code)) ?? 'failed'
+export function memoryFailureReason(code: string, localOnly = false): MemoryFailureReason {
+  const reason = MemoryFailureReasonSchema.options.find((known) => known === code || sameAs[known]?.includes(code)) ?? 'failed'
+  // With only a local model allowed, one that doesn't answer is as good as none.
+  return localOnly && (reason === 'no_model' || reason === 'network') ? 'local_only_no_model' : reason
+}
 
 export const memoryFailureNeedsSettings = (reason: MemoryFailureReason): boolean =>
   ['no_model', 'local_only_no_model', 'auth_failed', 'configuration'].includes(reason)
