@@ -11,6 +11,7 @@ import { Button } from '../kit/Button.tsx'
 import { Icon } from '../kit/Icon.tsx'
 import { placeMenu, PopupMenuCard } from '../kit/menu/PopupMenuCard.tsx'
 import { SegmentedControl } from '../kit/SegmentedControl.tsx'
+import { useOpenMemory } from '../memory/useOpenMemory.ts'
 import styles from './AppMenu.module.css'
 import { AppMenuButton } from './AppMenuButton.tsx'
 
@@ -26,6 +27,7 @@ export function AppMenu() {
   const { peer } = useRpc()
   const { settings, theme, update, t } = useSettings()
   const { openSettings, openPage, showDialog } = useNavigation()
+  const openMemory = useOpenMemory()
   const cardId = useId()
   const [button, setButton] = useState<HTMLButtonElement | null>(null)
   const [open, setOpen] = useState(false)
@@ -94,6 +96,16 @@ export function AppMenu() {
           >
             <Icon name="plug" size={16} />
             {t('connectors.title')}
+          </Button>
+          <Button
+            variant="ghost"
+            onClick={() => {
+              close()
+              openMemory({ scope: 'user', ownerId: 'user' })
+            }}
+          >
+            <Icon name="star" size={16} />
+            {t('appMenu.aboutYou')}
           </Button>
           <Button
             variant="ghost"

@@ -63,6 +63,11 @@ export type AppPanel = 'profile' | 'about' | 'feedback' | 'updates'
 interface DialogStates {
   'app-panel': AppPanel
   'provider-import': ProviderImportPreview
+  'about-you': {
+    /** Asks for the day's budget to be raised; another one asks again. */
+    budgetFocus?: string
+  }
+  'project-memory': { projectId: string | null; name?: string }
   'new-chat': { kind: 'bot' | 'group'; target?: { kind: 'role' | 'group'; id: string; version: number } }
 }
 export type DialogOwner = keyof DialogStates

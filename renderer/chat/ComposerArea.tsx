@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useContext, useMemo } from 'react'
 
 import type { Bot } from '#contract/bots/bot.ts'
 import type { ChatAdditionMode } from '#contract/chat/additions.ts'
@@ -14,6 +14,7 @@ import type { TopicExecution } from '../execution/topicExecution.ts'
 import { Button } from '../kit/Button.tsx'
 import { CloseButton } from '../kit/CloseButton.tsx'
 import { useT } from '../kit/texts.ts'
+import { MemoryNoticesContext } from '../memory/notices/useMemoryNotices.ts'
 import { useMessageScene } from '../messages/scene.ts'
 import { useMessageActions } from './actions/MessageActions.ts'
 import { SelectionBar } from './actions/SelectionBar.tsx'
@@ -23,6 +24,7 @@ import { useCompaction } from './compaction/useCompaction.ts'
 import { NewTopicFolders } from './folders/NewTopicFolders.tsx'
 import type { ChatFolders } from './folders/useChatFolders.ts'
 import { noActivity } from '../activity/noActivity.ts'
+import { MemoryProblem } from './MemoryProblem.tsx'
 import { Problem } from './Problem.tsx'
 import { requestErrorText } from './requestErrorText.ts'
 import type { Chat } from './session/useChat.ts'
@@ -56,6 +58,7 @@ export function ComposerArea({ bot, chat, notices, draftKey, catalog, isWaiting,
   const { source, controller } = chat
   const t = useT()
   const drafts = useComposerDrafts()
+  const memories = useContext(MemoryNoticesContext)
   const selection = useMessageActions()?.selection
   const { openModels, live } = useMessageScene()
   const requestsFailed = useStore(live ?? noActivity, ({ error }) => error)
@@ -110,6 +113,7 @@ export function ComposerArea({ bot, chat, notices, draftKey, catalog, isWaiting,
           <Button variant="ghost" onClick={() => void live?.refresh().catch(() => {})}>{t('common.retry')}</Button>
         </Problem>
       )}
+      {memories && <MemoryProblem notices={memories} />}
       {topic !== null && compaction.offer && (
         <CompactionOffer key={compaction.offer.conversationId} offer={compaction.offer} disabled={runId !== undefined || isWaiting} />
       )}

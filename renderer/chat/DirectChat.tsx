@@ -17,6 +17,7 @@ import { TasksPane } from '../execution/TasksPane.tsx'
 import { useTopicExecution } from '../execution/topicExecution.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
+import { MemoryNoticesContext, useMemoryNotices } from '../memory/notices/useMemoryNotices.ts'
 import { useChatNotices } from '../messages/notices/useNotices.ts'
 import { type MessageScene, MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
 import { FilePreviewContext } from '../preview/link.ts'
@@ -54,6 +55,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
     approvals.some((approval) => approval.status === 'pending' && approval.conversationId === conversationId),
   )
   const notices = useChatNotices(conversationId)
+  const memories = useMemoryNotices(bot.id)
   const pane = usePane(bot.id)
   const execution = useTopicExecution(bot.id, conversationId)
   const { show } = pane
@@ -129,6 +131,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                   {execution && <TasksButton execution={execution} {...button('tasks')} />}
                   <PreviewButton count={preview.count} {...button('preview')} />
                 </DirectHeader>
+                <MemoryNoticesContext value={memories}>
                 <MessageActionsProvider bot={bot} draftKey={draftKey}>
                   <ChangesLinkContext value={changes.open}>
                     <ExecutionLinkContext value={work}>
@@ -147,6 +150,7 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                     onOpenTasks={() => work?.open()}
                   />
                 </MessageActionsProvider>
+                </MemoryNoticesContext>
               </div>
             </SplitPane>
           </FilePreviewContext>

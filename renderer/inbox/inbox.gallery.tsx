@@ -32,7 +32,6 @@ function InboxOf({ waiting }: { waiting: readonly InboxItem[] }) {
       const from = waiting.findIndex(({ cursor }) => cursor === before) + 1
       return waiting.slice(from).filter((item) => kind === undefined || item.kind === kind).slice(0, limit)
     })
-    brain.handle('memory.list', () => [])
     return page
   })
   return (

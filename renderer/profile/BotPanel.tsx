@@ -16,6 +16,7 @@ import { BotDetails } from './BotDetails.tsx'
 import { BotMenu } from './BotMenu.tsx'
 import { BotPermissions } from './BotPermissions.tsx'
 import { InlineField } from './InlineField.tsx'
+import { MemoryPanel } from './MemoryPanel.tsx'
 import { type SaveBot, useBotEditor } from './useBotEditor.ts'
 
 const tabs = ['details', 'topics', 'memory', 'permissions'] as const
@@ -85,6 +86,7 @@ export function BotPanel({ bot, conversationId, send }: BotPanelProps) {
       {tab === 'details' && <BotDetails bot={bot} conversationId={conversationId} save={save} choose={choose} failure={failure} />}
       {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}
       {tab === 'memory' && <SkillsSection key={botPanel?.skillId} bot={bot} skillId={botPanel?.skillId} send={send} />}
+      {tab === 'memory' && <MemoryPanel bot={bot} save={save} />}
       {tab === 'permissions' && <BotPermissions bot={bot} />}
     </PanelFrame>
   )

@@ -13,6 +13,7 @@ import { WorkspaceContext } from '../base/workspace.ts'
 import { WorkspaceStore } from '../base/workspaceStore.ts'
 import { connectedPeers } from '../common/testPeers.ts'
 import { SplitPane } from '../kit/SplitPane.tsx'
+import { answerMemories, exampleMemory, exampleProposal } from '../memory/exampleMemories.ts'
 import { answerPermissions } from '../permissions/examplePermissions.ts'
 import { BotPanel } from './BotPanel.tsx'
 import { answerBot } from './exampleBot.ts'
@@ -65,6 +66,10 @@ export function BotProfile() {
     })
     answerPermissions(brain, first.id)
     answerBot(brain, first.id)
+    answerMemories(brain, [
+      exampleMemory('The climbers on the south wall get black spot every June.', 'work'),
+      exampleMemory('Ask for a picture of both sides of the leaf.', 'how_to', { sources: [] }),
+    ], [exampleProposal('Water the roses in the evening.')])
     brain.handle('builtin.catalog', () => catalogIn(document.documentElement.lang === 'en' ? 'en' : 'zh'))
     brain.handle('builtin.update.preview', () => update)
     return {

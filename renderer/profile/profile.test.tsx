@@ -61,7 +61,7 @@ test('a taken name stays as it was typed, with its reason, and a free one shows 
 
 test('a Bot has permissions of its own until it uses the default again', async () => {
   const { changes } = await openPanel()
-  await page.getByRole('tab', { name: 'Permissions' }).click()
+  await page.getByRole('tab', { name: 'Access' }).click()
   // Of the person's secrets those that this Bot may have.
   await expect.element(page.getByText('SHOP_TOKEN')).toBeVisible()
   await expect.element(page.getByText('DATABASE_URL_OF_THE_WAREHOUSE_IN_THE_NORTH')).not.toBeInTheDocument()

@@ -7,7 +7,7 @@ export const section = {
   'panel.details': ['资料', 'Profile'],
   'panel.topics': ['话题', 'Topics'],
   'panel.memory': ['所学', 'Learned'],
-  'panel.permissions': ['权限', 'Permissions'],
+  'panel.permissions': ['权限', 'Access'],
   'panel.permissionsNote': ['没有单独设置的，都与全局权限相同。', 'Follows your general permissions wherever it has no setting of its own.'],
   'panel.editAvatar': ['更换头像', 'Change the picture'],
   'panel.description': ['简介', 'Description'],

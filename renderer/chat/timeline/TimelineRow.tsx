@@ -1,6 +1,7 @@
 import { useToday } from '../../common/useToday.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT, useTexts } from '../../kit/texts.ts'
+import { MessageMemoryNotices } from '../../memory/notices/MessageMemoryNotices.tsx'
 import { ChatMessage } from '../../messages/ChatMessage.tsx'
 import { NoticeLines } from '../../messages/notices/NoticeLines.tsx'
 import { MessageTools } from '../actions/MessageTools.tsx'
@@ -45,6 +46,7 @@ function MessageWithTime({ item }: { item: MessageRow }) {
       <MessageTools message={shown.message} origin={shown.turn?.origin} isLast={isLast}>
         <ChatMessage {...shown} />
       </MessageTools>
+      <MessageMemoryNotices message={shown.message} />
     </div>
   )
 }

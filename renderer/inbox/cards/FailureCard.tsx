@@ -1,8 +1,8 @@
 import type { BackgroundFailure } from '#contract/inbox/backgroundFailure.ts'
+import { memoryFailureNeedsSettings, memoryFailureReason } from '#contract/memory/failureReason.ts'
 
 import { useNavigation } from '../../base/navigation.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
-import { memoryFailureNeedsSettings, memoryFailureReason } from '../../common/memoryFailure.ts'
 import { runErrorText } from '../../common/failureText.ts'
 import { messageDateTime } from '../../common/timeLabels.ts'
 import { useAction } from '../../common/useAction.ts'

@@ -6,9 +6,9 @@ import { useWorkspaceSource } from '../../base/workspace.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
+import { memoryAnswerError } from '../../memory/memoryErrorKey.ts'
 import { MemoryProposalReview } from '../../memory/MemoryProposalReview.tsx'
 import type { InboxList } from '../inboxList.ts'
-import { useMemoryTargets } from '../memoryTargets.ts'
 import styles from './card.module.css'
 import { Problem } from './Problem.tsx'
 
@@ -21,7 +21,6 @@ export function MemoryCard({ item, list, peer }: { item: MemoryItem; peer: Brain
   const workspace = useWorkspaceSource()
   const { busy, error, run } = useAction()
   const { proposal, conversationId } = item
-  const { memories, loading, retry } = useMemoryTargets(peer, proposal)
   if (proposal.status !== 'pending') {
     return <p role="status" className={styles['lines']}>{t(proposal.status === 'accepted' ? `workspace.memoryApplied.${proposal.action}` : 'workspace.memoryRejected')}</p>
   }
@@ -31,10 +30,10 @@ export function MemoryCard({ item, list, peer }: { item: MemoryItem; peer: Brain
       if (resolved.id !== proposal.id || resolved.botId !== proposal.botId) return
       list.record({ ...item, proposal: resolved })
       await Promise.all([list.refresh(), workspace.refresh()])
-    })
+    }, memoryAnswerError)
   return (
     <>
-      <MemoryProposalReview proposal={proposal} memories={memories} loading={loading} busy={busy} resolve={resolve} retry={retry} />
+      <MemoryProposalReview proposal={proposal} busy={busy} resolve={resolve} />
       {!conversationId && (
         <div className={styles['actions']}>
           <Button variant="ghost" className={styles['link']} disabled={busy} onClick={() => openBotPanel(proposal.botId, 'memory')}>{t('workspace.memoryPanel')}</Button>
