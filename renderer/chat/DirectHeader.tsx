@@ -10,6 +10,7 @@ import type { Catalog } from '../common/useCatalog.ts'
 import { topicsOfBot } from '../common/topicOwner.ts'
 import { useTopicArchive } from '../common/useTopicArchive.ts'
 import { FolderPicker } from '../folders/FolderPicker.tsx'
+import { ProjectMemoryFolderMenu } from '../memory/ProjectMemoryFolderMenu.tsx'
 import { ChatHeader } from './ChatHeader.tsx'
 import { AutoApproveControl } from './controls/AutoApproveControl.tsx'
 import { ModelOverrideControl } from './controls/ModelOverrideControl.tsx'
@@ -60,7 +61,12 @@ export function DirectHeader({ bot, chat, isWaiting, catalog, folders, folderReq
                   model={folders.model}
                   openRequest={folderRequest}
                   disabled={!peer}
-                  footer={<AutoCheckFolderMenu botIds={[bot.id]} conversationId={topic.id} nameOf={() => bot.name} />}
+                  footer={
+                    <>
+                      <ProjectMemoryFolderMenu model={folders.model} />
+                      <AutoCheckFolderMenu botIds={[bot.id]} conversationId={topic.id} nameOf={() => bot.name} />
+                    </>
+                  }
                 />
               ),
             }]

@@ -25,6 +25,7 @@ import { FolderPicker } from '../folders/FolderPicker.tsx'
 import { Button } from '../kit/Button.tsx'
 import { SplitPane } from '../kit/SplitPane.tsx'
 import { useT } from '../kit/texts.ts'
+import { ProjectMemoryFolderMenu } from '../memory/ProjectMemoryFolderMenu.tsx'
 import { useChatNotices } from '../messages/notices/useNotices.ts'
 import { MessageSceneContext, MessageStateContext } from '../messages/scene.ts'
 import { FilePreviewContext } from '../preview/link.ts'
@@ -161,7 +162,12 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
                         model={isNew ? draft.model : current}
                         openRequest={folderRequest}
                         disabled={!chat.controller || readOnly}
-                        footer={!isNew && <AutoCheckFolderMenu botIds={members.map(({ id }) => id)} conversationId={conversationId} nameOf={nameOf} />}
+                        footer={!isNew && (
+                          <>
+                            <ProjectMemoryFolderMenu model={current} />
+                            <AutoCheckFolderMenu botIds={members.map(({ id }) => id)} conversationId={conversationId} nameOf={nameOf} />
+                          </>
+                        )}
                       />
                     }
                   >

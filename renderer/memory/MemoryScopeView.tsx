@@ -12,9 +12,10 @@ import { useTexts } from '../kit/texts.ts'
 import styles from './memory.module.css'
 import { MemoryEditor } from './MemoryEditor.tsx'
 import { MemoryEntry } from './MemoryEntry.tsx'
-import { MemoryFooter } from './MemoryFooter.tsx'
+import { MemoryHeader } from './MemoryHeader.tsx'
 import { MemoryPagination } from './MemoryPagination.tsx'
 import { MemoryProposalReview } from './MemoryProposalReview.tsx'
+import { MemoryStates } from './MemoryStates.tsx'
 import { MemoryUndo } from './MemoryUndo.tsx'
 import { type MemoryScopeState, useMemoryScope } from './useMemoryScope.ts'
 
@@ -48,15 +49,14 @@ export function MemoryScopeView({ owner, maintenance }: MemoryScopeViewProps) {
   const isShown = editing && editing !== 'new' && data?.items.some(({ id }) => id === editing.id)
   return (
     <section aria-label={t('memorySettings.title')} className={styles['view']}>
-      <header className={styles['lead']}>
+      <MemoryHeader view={view} owner={owner} add={() => setEditing('new')} toggleUndo={() => setShowUndo(!showUndo)}>
         {owner.scope !== 'project' && (
           <p>
             {t(owner.scope === 'user' ? 'memorySettings.aboutYouLead' : 'memorySettings.panelLead')}
             {lastSavedAt && !issue && ` ${t('memorySettings.maintenance.healthy', { time: messageDateTime(new Date(lastSavedAt), language) })}`}
           </p>
         )}
-        <Button variant="pill" disabled={disabled} onClick={() => setEditing('new')}>{t('memorySettings.add')}</Button>
-      </header>
+      </MemoryHeader>
       {!isShown && editor}
       {data?.needsOrganization && <p className={styles['note']}>{t('memorySettings.organize')}</p>}
       {(failed || error) && (
@@ -107,7 +107,7 @@ export function MemoryScopeView({ owner, maintenance }: MemoryScopeViewProps) {
           undo={(proposalId) => void operation((peer, signal) => peer.call('memory.resolve', { proposalId, accept: false }, { signal }))}
         />
       )}
-      <MemoryFooter view={view} owner={owner} showUndo={showUndo} setShowUndo={setShowUndo} />
+      <MemoryStates {...view} />
       {toast && (
         <div role="status" className={styles['toast']}>
           {t('memorySettings.deleted')}

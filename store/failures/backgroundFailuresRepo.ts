@@ -37,6 +37,13 @@ export class BackgroundFailuresRepo {
     return this.#store.database.run('DELETE FROM background_failures WHERE task = ? AND subject = ? AND reason_code = ?', task, subject, reasonCode) > 0
   }
 
+  /** What went wrong last with a task, for one of its subjects or any. */
+  latest(task: FailedTask['task'], subject?: string): Pick<BackgroundFailure, 'reasonCode' | 'streak'> | undefined {
+    const sql = `SELECT reason_code AS reasonCode, streak FROM background_failures
+      WHERE task = ?1 AND (?2 IS NULL OR subject = ?2) ORDER BY last_failed_at DESC LIMIT 1`
+    return this.#store.database.get(sql, task, subject ?? null)
+  }
+
   get(id: string): BackgroundFailure | undefined {
     const fields = columns('task', 'subject', 'subjectName', 'reasonCode', 'streak', 'firstFailedAt', 'lastFailedAt')
     const row = this.#store.database.get<Row>(`SELECT ${fields} FROM background_failures WHERE id = ?`, id)

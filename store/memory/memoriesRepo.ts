@@ -141,7 +141,7 @@ export class MemoriesRepo {
       return {
         key: `${index}:${messageId ?? botId}`,
         botName: this.#store.bots.get(botId)?.name ?? 'Bot',
-        conversationTitle: topic ? (topic.title ?? '') : null,
+        conversationTitle: topic ? (topic.title ?? '').trim() : null,
         createdAt: message?.createdAt ?? null,
       }
     })

@@ -20,7 +20,7 @@ export const section = {
   'memorySettings.rememberedBy': ['{name} 记住的', 'Remembered by {name}'],
   'memorySettings.addedByYou': ['你添加的', 'Added by you'],
   'memorySettings.edits': ['改过 {count} 次', 'Changed {count} times'],
-  'memorySettings.edits.one': ['改过 {count} 次', 'Changed once'],
+  'memorySettings.edits.one': ['改过一次', 'Changed once'],
   'memorySettings.recallUsed': ['上次想起：{date}', 'Last recalled {date}'],
   'memorySettings.recallUnused': ['还没有想起过', 'Not recalled yet'],
   'memorySettings.unused': ['很久没用到', 'Unused for long'],

@@ -26,7 +26,7 @@ export const memory = {
   known: ({ id }: Memory): string => `That was remembered already (id: ${id}).`,
   removed: 'Forgotten.',
   proposed: 'The person is asked whether this is to be remembered so. Don\'t wait for it and don\'t ask again.',
-  refusedBefore: 'This was proposed before, and the person has not agreed. Don\'t propose it again.',
+  refusedBefore: 'This was proposed before, and the person has not agreed. If they want it now after all, they can add it in their settings for memories.',
   secret: 'That holds a secret, which must not be remembered.',
   nowhere: (scope: MemoryScope): string => `There is no ${scope} here to remember something of.`,
   unknown: 'There is no such memory here. Find the id with memory_search.',

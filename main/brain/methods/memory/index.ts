@@ -32,7 +32,7 @@ export const methods = defineMethods((brain) => {
     },
     'memory.status': ({ botId, ...owner }) => ({
       ...memoryStatus(store.database, botId === undefined ? person : ownerOf({ botId, ...owner })),
-      maintenance: maintenanceOf(brain, botId),
+      maintenance: maintenanceOf(store, botId),
     }),
     'memory.update': ({ botId, scope, ownerId, id, ...change }) => memoriesOf(brain).edit(ownerOf({ botId, scope, ownerId }), id, change),
     'memory.remove': ({ id, ...bot }) => {
