@@ -12,7 +12,8 @@ export const extensions = defineExtension((api, brain, context) => {
   })
   api.on('agent_settled', ({ outcome }) => {
     const { bot, topicId, kind } = context.request
-    const isTalk = kind === 'chat' && outcome === 'completed' && !brain.store.topics.get(topicId)?.groupId
+    const { topics } = brain.store
+    const isTalk = kind === 'chat' && outcome === 'completed' && topics.get(topicId)?.kind === 'dm' && !topics.isInternal(topicId)
     if (isTalk && bot.memoryExtraction !== false) workOf(brain).extractions.answered(bot.id, topicId)
   })
 })
