@@ -1,7 +1,6 @@
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 
-import type { Memory, MemoryCategory } from '#contract/memory/memory.ts'
-import { MemoryCategorySchema, MemoryTextSchema } from '#contract/memory/memory.ts'
+import { type Memory, MemoryCategorySchema, MemoryTextSchema } from '#contract/memory/memory.ts'
 
 import { Button } from '../kit/Button.tsx'
 import { AppSelect } from '../kit/combobox/AppSelect.tsx'
@@ -11,21 +10,24 @@ import styles from './memory.module.css'
 
 const categories = [...MemoryCategorySchema.options, 'other'] as const
 
+export type MemoryDraft = Pick<Memory, 'text' | 'category'>
+
 export interface MemoryEditorProps {
-  initial?: Pick<Memory, 'text' | 'category'>
+  /** Kept by whoever shows the editor, which moves with the list around it. */
+  draft: MemoryDraft
+  change: (draft: MemoryDraft) => void
   busy: boolean
-  save: (text: string, category: MemoryCategory | null) => void
+  save: (draft: MemoryDraft) => void
   cancel: () => void
 }
 
 /** What is to be remembered, in the person's own words. */
-export function MemoryEditor({ initial, busy, save, cancel }: MemoryEditorProps) {
+export function MemoryEditor({ draft, change, busy, save, cancel }: MemoryEditorProps) {
   const t = useT()
-  const [text, setText] = useState(initial?.text ?? '')
-  const [category, setCategory] = useState<MemoryCategory | null>(initial?.category ?? null)
+  const { text, category } = draft
   const isWhole = MemoryTextSchema.safeParse(text).success
   const submit = (): void => {
-    if (isWhole && !busy) save(text.trim(), category)
+    if (isWhole && !busy) save({ text: text.trim(), category })
   }
   const pressKey = (event: KeyboardEvent): void => {
     if (event.nativeEvent.isComposing) return
@@ -54,14 +56,14 @@ export function MemoryEditor({ initial, busy, save, cancel }: MemoryEditorProps)
         maxLength={16_000}
         value={text}
         disabled={busy}
-        onChange={({ currentTarget }) => setText(currentTarget.value)}
+        onChange={({ currentTarget }) => change({ text: currentTarget.value, category })}
       />
       <AppSelect
         label={t('memorySettings.category')}
         value={category ?? 'other'}
         disabled={busy}
         options={categories.map((value) => ({ value, label: t(`workspace.category.${value}`) }))}
-        change={(value) => setCategory(MemoryCategorySchema.safeParse(value).data ?? null)}
+        change={(value) => change({ text, category: MemoryCategorySchema.safeParse(value).data ?? null })}
       />
       <div className={styles['actions']}>
         <Button type="submit" disabled={busy || !isWhole}>{t('common.save')}</Button>

@@ -10,7 +10,7 @@ import { Card } from '../kit/Card.tsx'
 import { SettingsEmpty } from '../kit/settings/SettingsEmpty.tsx'
 import { useTexts } from '../kit/texts.ts'
 import styles from './memory.module.css'
-import { MemoryEditor } from './MemoryEditor.tsx'
+import { type MemoryDraft, MemoryEditor } from './MemoryEditor.tsx'
 import { MemoryEntry } from './MemoryEntry.tsx'
 import { MemoryHeader } from './MemoryHeader.tsx'
 import { MemoryPagination } from './MemoryPagination.tsx'
@@ -35,21 +35,27 @@ export function MemoryScopeView({ owner, maintenance }: MemoryScopeViewProps) {
   const view = useMemoryScope(owner)
   const { data, state, cursors, loading, failed, error, disabled, toast, operation, change, reload } = view
   /** What is being written: it stays while the list around it changes. */
-  const [editing, setEditing] = useState<Memory | 'new'>()
+  const [editing, setEditing] = useState<{ memory?: Memory; draft: MemoryDraft }>()
   const [showUndo, setShowUndo] = useState(false)
   const close = (): void => setEditing(undefined)
-  const save = async (...[text, category]: [string, Memory['category']]): Promise<void> => {
-    if (!editing) return
-    const wanted = editing === 'new' ? { action: 'import' as const } : { action: 'update' as const, id: editing.id, expected: editing }
-    if (await change({ ...wanted, text, category })) close()
+  /** An open editor keeps its place: nothing that was written is lost to a press beside it. */
+  const edit = (memory?: Memory): void => setEditing((now) => now ?? { ...(memory && { memory }), draft: memory ?? { text: '', category: null } })
+  const edited = editing?.memory
+  const save = async (draft: MemoryDraft): Promise<void> => {
+    const wanted = edited ? { action: 'update' as const, id: edited.id, expected: edited } : { action: 'import' as const }
+    if (await change({ ...wanted, ...draft })) close()
   }
   const { lastSavedAt, issue } = maintenance ?? {}
   const isEmpty = data?.items.length === 0 && !cursors.items.before && !editing
-  const editor = editing && <Card><MemoryEditor key={editing === 'new' ? '' : editing.id} {...(editing !== 'new' && { initial: editing })} busy={disabled} save={(...written) => void save(...written)} cancel={close} /></Card>
-  const isShown = editing && editing !== 'new' && data?.items.some(({ id }) => id === editing.id)
+  const editor = editing && (
+    <Card>
+      <MemoryEditor draft={editing.draft} change={(draft) => setEditing({ ...editing, draft })} busy={disabled} save={(draft) => void save(draft)} cancel={close} />
+    </Card>
+  )
+  const isShown = edited && data?.items.some(({ id }) => id === edited.id)
   return (
     <section aria-label={t('memorySettings.title')} className={styles['view']}>
-      <MemoryHeader view={view} owner={owner} add={() => setEditing('new')} toggleUndo={() => setShowUndo(!showUndo)}>
+      <MemoryHeader view={view} owner={owner} add={() => edit()} toggleUndo={() => setShowUndo(!showUndo)}>
         {owner.scope !== 'project' && (
           <p>
             {t(owner.scope === 'user' ? 'memorySettings.aboutYouLead' : 'memorySettings.panelLead')}
@@ -73,14 +79,14 @@ export function MemoryScopeView({ owner, maintenance }: MemoryScopeViewProps) {
           <div key={category} role="group" aria-label={t(`workspace.category.${category}`)} className={styles['group']}>
             {(category !== 'about_you' || owner.scope === 'user') && <h4>{t(`workspace.category.${category}`)}</h4>}
             <Card className={styles['entries'] ?? ''}>
-              {items.map((memory) => (editing && editing !== 'new' && editing.id === memory.id ? <div key={memory.id}>{editor}</div> : (
+              {items.map((memory) => (edited?.id === memory.id ? <div key={memory.id}>{editor}</div> : (
                 <MemoryEntry
                   key={memory.id}
                   memory={memory}
                   owner={owner}
                   presentation={data?.presentation?.find(({ id }) => id === memory.id)}
                   busy={disabled}
-                  edit={() => setEditing(memory)}
+                  edit={() => edit(memory)}
                   change={change}
                 />
               )))}
@@ -94,7 +100,7 @@ export function MemoryScopeView({ owner, maintenance }: MemoryScopeViewProps) {
           title={t(state === 'archived' ? 'memorySettings.emptyArchive' : owner.scope === 'user' ? 'memorySettings.emptyUser' : 'memorySettings.empty')}
           {...(state !== 'archived' && {
             body: t('memorySettings.emptyGuide'),
-            action: <Button disabled={disabled} onClick={() => setEditing('new')}>{t('memorySettings.addOne')}</Button>,
+            action: <Button disabled={disabled} onClick={() => edit()}>{t('memorySettings.addOne')}</Button>,
           })}
         />
       )}

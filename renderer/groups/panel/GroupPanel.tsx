@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import type { Bot } from '#contract/bots/bot.ts'
 import type { Group, GroupPatch } from '#contract/groups/group.ts'
 
+import { useNavigation } from '../../base/navigation.ts'
 import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { useWorkspaceSource } from '../../base/workspace.ts'
 import { callErrorText } from '../../common/failureText.ts'
@@ -11,6 +12,7 @@ import { TargetConnections } from '../../connections/TargetConnections.tsx'
 import { BotAvatar } from '../../kit/Avatar.tsx'
 import { GroupAvatar } from '../../kit/GroupAvatar.tsx'
 import { useT } from '../../kit/texts.ts'
+import { MemoryScopeView } from '../../memory/MemoryScopeView.tsx'
 import { InlineField } from '../../profile/InlineField.tsx'
 import frame from '../../sidePane/PanelFrame.module.css'
 import { PanelFrame } from '../../sidePane/PanelFrame.tsx'
@@ -28,13 +30,15 @@ export interface GroupPanelProps {
   close: () => void
 }
 
-const tabs = ['details', 'topics'] as const
+const tabs = ['details', 'topics', 'memory'] as const
 
 /** What a group is and who is in it, to be changed beside its conversation. */
 export function GroupPanel({ group, members, conversationId, close }: GroupPanelProps) {
   const t = useT()
   const { peer } = useRpc()
-  const [tab, setTab] = useState<(typeof tabs)[number]>('details')
+  const { view } = useNavigation()
+  const asksForMemory = view.name === 'chat' && view.groupPanel === 'capabilities'
+  const [tab, setTab] = useState<(typeof tabs)[number]>(asksForMemory ? 'memory' : 'details')
   const { refresh } = useWorkspaceSource()
   const { id: groupId, name, announcement, coordinatorBotId } = group
   const topics = useMemo(() => topicsOfGroup(groupId), [groupId])
@@ -85,6 +89,7 @@ export function GroupPanel({ group, members, conversationId, close }: GroupPanel
         </>
       )}
       {tab === 'topics' && <Topics owner={topics} conversationId={conversationId} />}
+      {tab === 'memory' && <MemoryScopeView key={groupId} owner={{ scope: 'group', ownerId: groupId }} />}
     </PanelFrame>
   )
 }
