@@ -6,7 +6,7 @@ export const section = {
   'memorySettings.title': ['记住的内容', 'What is remembered'],
   'memorySettings.aboutYouLead': ['所有 Bot 都知道这些，并在对话中参考。', 'All your Bots know this, and go by it when they talk to you.'],
   'memorySettings.panelLead': ['只在这里使用的内容。每一条都可以更改、移除或恢复。', 'Used only here. You can change, remove and restore each of them.'],
-  'memorySettings.add': ['添加', 'Add'],
+  'memorySettings.add': ['添加记忆', 'New memory'],
   'memorySettings.addOne': ['添加一条记忆', 'Add a memory'],
   'memorySettings.text': ['内容', 'What to remember'],
   'memorySettings.category': ['类别', 'Kind'],
