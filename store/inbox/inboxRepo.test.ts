@@ -36,6 +36,7 @@ const told = (item: InboxItem): string => (item.kind === 'approval' || item.kind
 test('pages hold every item once, in the order of their cursors, and the counts tell the same', () => {
   const approvals = Array.from({ length: 5 }, () => ask()).sort().reverse()
   say({ executionPause: pause })
+  say({ executionPause: { reason: 'checkpoint', summary: 'The plan waits' } })
   say({ executionPause: { ...pause, answer: { text: 'Blue', answeredAt: new Date().toISOString() } } })
   at('2026-03-04T08:00:00.000Z')
   const seen: InboxItem[] = []

@@ -22,10 +22,10 @@ export const approvalInboxSource = {
   },
 } satisfies InboxSource
 
-/** Written as in its index, which serves no other condition. */
+/** Begins as its index is written, which serves no other condition. Replies also stop without a question, as after a plan. */
 const questions = `FROM messages JOIN conversations AS topic ON topic.id = conversation_id AND topic.archived_at IS NULL
   WHERE json_extract(usage, '$.executionPause') IS NOT NULL AND json_extract(usage, '$.executionPause.answer') IS NULL AND status = 'done'
-    AND json_extract(usage, '$.executionPause.sourceMessageId') IS NULL`
+    AND json_extract(usage, '$.executionPause.question') IS NOT NULL AND json_extract(usage, '$.executionPause.sourceMessageId') IS NULL`
 
 /** What Bots want to know before they go on. */
 export const questionInboxSource = {
