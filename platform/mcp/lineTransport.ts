@@ -2,6 +2,8 @@ import { deserializeMessage, type JSONRPCMessage, serializeMessage, type Transpo
 
 /** More than any message is worth; a server that goes on without an end of the line is cut off. */
 const MAX_LINE = 8 * 1024 * 1024
+/** So much waits for a server that doesn't read; one that asks without end would fill this process's memory. */
+const MAX_UNREAD = 8 * 1024 * 1024
 
 export interface LineStream {
   write(text: string): Promise<void>
@@ -19,6 +21,7 @@ export class LineTransport implements Transport {
   #length = 0
   /** What came since the last message and was none. */
   #noise = 0
+  #unread = 0
   #isEnded = false
 
   constructor(stream: LineStream) {
@@ -29,8 +32,17 @@ export class LineTransport implements Transport {
     if (this.#isEnded) throw new Error('The server has ended.')
   }
 
-  send(message: JSONRPCMessage): Promise<void> {
-    return this.#stream.write(serializeMessage(message))
+  async send(message: JSONRPCMessage): Promise<void> {
+    const text = serializeMessage(message)
+    // One message alone may be as large as it has to be.
+    if (this.#unread > MAX_UNREAD) void this.close().catch(() => {})
+    if (this.#isEnded) throw new Error('The server has ended.')
+    this.#unread += text.length
+    try {
+      await this.#stream.write(text)
+    } finally {
+      this.#unread -= text.length
+    }
   }
 
   async close(): Promise<void> {
