@@ -53,6 +53,8 @@ export const methods = defineMethods((brain) => {
       // What a member did there would be gone, and nobody has taken it over yet.
       const isUnmerged = brain.store.groupMemberWorkspaces.list(known(groupId).id).some(({ state }) => !['integrated', 'removed'].includes(state))
       if (isUnmerged) throw new RpcError(RpcErrorCodes.busy, 'worktree_unmerged')
+      // Its plan would begin the next steps while the last ones end.
+      groups.setArchived(groupId, true)
       stopRuns(groupId)
       permissionsOf(brain).withdraw(groupId)
       await Promise.all(runsOfGroup(groupId).map(({ ended }) => ended))

@@ -195,6 +195,17 @@ test('the person is asked about a step that can\'t be done, and stops a plan for
   await expect(brain.client.call('groups.plan.template', { groupId: group.id, workflowRunId: card.id })).rejects.toThrow('group_plan_template_unavailable')
 })
 
+test('no member begins anew in a group that is dissolved in the middle of its plan', async () => {
+  const { messageId } = await propose([{ id: 'a', owner: 'ada' }])
+  const held = new Held()
+  said.files = { a: [held] }
+  await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
+  await held.reached
+  await brain.client.call('groups.delete', { groupId: group.id, confirmed: true })
+  await brain.stop()
+  expect(brain.log).toEqual([])
+})
+
 test('a plan whose money has run out goes on where it stopped, once the person adds to it', async () => {
   const { messageId, card } = await propose([{ id: 'a', owner: 'ada' }])
   const held = new Held()

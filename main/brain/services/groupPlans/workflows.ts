@@ -156,7 +156,9 @@ export class Workflows {
       }
       return looked
     }).catch((error: unknown) => {
-      if (!this.#brain.stopping.aborted) logFault(this.#brain, { module: 'groupPlans', event: 'plan_stuck', workflowRunId: id }, error)
+      const { stopping, store } = this.#brain
+      // A group that is dissolved takes its plans along.
+      if (!stopping.aborted && store.groupWorkflows.get(id)) logFault(this.#brain, { module: 'groupPlans', event: 'plan_stuck', workflowRunId: id }, error)
     })
   }
 
