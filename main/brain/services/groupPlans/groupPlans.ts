@@ -145,8 +145,9 @@ export class GroupPlans {
     const { id, groupId, cycleId, budgetRootRunId, originRunId, owners, plan } = card
     const asked = store.runs.get(originRunId)?.userMessageId
     const execution = GroupExecutionPlanSchema.parse(executionPlanOf(card))
+    const findDone = replaced && doneBefore(replaced, execution)
     const steps = plan.steps.map((step): WorkflowStep =>
-      (replaced && doneBefore(replaced, execution, step.id)) ?? newStep(step.id, owners.find(({ stepId }) => stepId === step.id)?.botId ?? '', step.maxFixRounds))
+      findDone?.(step.id) ?? newStep(step.id, owners.find(({ stepId }) => stepId === step.id)?.botId ?? '', step.maxFixRounds))
     return {
       ...execution, id, groupId, cycleId, budgetRootRunId, steps, topicId: message.conversationId, status: 'running', finishedAt: null,
       coordinatorBotId: message.botId ?? store.groups.get(groupId)?.coordinatorBotId ?? '', sourceMessageId: asked ?? null,
@@ -170,12 +171,20 @@ export class GroupPlans {
   }
 }
 
-/** What is done already and asked for again in the same words stays done, as long as that holds for all that it builds on. */
-function doneBefore(replaced: GroupWorkflow, plan: Pick<GroupWorkflow, 'contract'>, stepId: string): WorkflowStep | undefined {
-  const before = replaced.steps.find((step) => step.stepId === stepId && step.status === 'passed' && step.verdict?.verdict !== 'fail')
-  const wanted = definitionOf(plan, stepId)
-  const isSame = before && isDeepStrictEqual(definitionOf(replaced, stepId), wanted) && wanted.dependsOn.every((id) => doneBefore(replaced, plan, id))
-  return isSame ? before : undefined
+/**
+ * What is done already and asked for again in the same words stays done, as long as that holds for all that it builds on.
+ * Each step is looked at once, as many may build on the same ones.
+ */
+function doneBefore(replaced: GroupWorkflow, plan: Pick<GroupWorkflow, 'contract'>): (stepId: string) => WorkflowStep | undefined {
+  const known = new Map<string, WorkflowStep | undefined>()
+  return function find(stepId) {
+    if (known.has(stepId)) return known.get(stepId)
+    const before = replaced.steps.find((step) => step.stepId === stepId && step.status === 'passed' && step.verdict?.verdict !== 'fail')
+    const wanted = definitionOf(plan, stepId)
+    const isSame = before && isDeepStrictEqual(definitionOf(replaced, stepId), wanted) && wanted.dependsOn.every((id) => find(id))
+    known.set(stepId, isSame ? before : undefined)
+    return known.get(stepId)
+  }
 }
 
 function refuse(reason: string): never {
