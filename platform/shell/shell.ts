@@ -13,8 +13,8 @@ import { createPower } from './desktop/power.ts'
 import { createSecrets } from './desktop/secrets.ts'
 import { Surroundings } from './desktop/surroundings.ts'
 import { Theme } from './desktop/theme.ts'
-import { createTray } from './desktop/tray.ts'
 import { createChannel } from './ports/port.ts'
+import { createTray } from './tray/tray.ts'
 import { HiddenWindows } from './window/hiddenWindows.ts'
 import { createOverlay } from './window/overlay.ts'
 import { Window, type WindowHost } from './window/window.ts'
@@ -108,7 +108,7 @@ export function createShell(options: ShellOptions): RunningShell {
       for (const window of windows) window.destroy()
       await Promise.all([chromium.close(), hidden.dispose()])
     },
-    createTray,
+    createTray: () => createTray(options.name),
     setMenu() {},
     createChannel,
     fork: forkChild,
