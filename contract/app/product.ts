@@ -4,5 +4,5 @@
  */
 export const PRODUCT_REPOSITORY = ''
 export const PRODUCT_WEBSITE: string | undefined = undefined
-/** The HTTPS folder of "release.json" and "update.json". Without it the application looks for no updates. */
+/** The HTTPS folder of "release.json". Without it the application looks for no updates. */
 export const PRODUCT_UPDATES: string | undefined = undefined

@@ -15,15 +15,14 @@ export const ReleaseManifestSchema = z.strictObject({
 export type ReleaseManifest = z.infer<typeof ReleaseManifestSchema>
 export type ReleaseBuild = z.infer<typeof builds>
 
-/** The newest release as a program that replaces itself takes it: only what has this digest is run. */
-export const UpdateManifestSchema = z.strictObject({
-  version: ReleaseVersionSchema,
+/** The same with what a program that replaces itself must know: only what has this digest is run. */
+export const UpdateManifestSchema = ReleaseManifestSchema.extend({
   /** A JSON text with the notes in each language. */
   notes: z.string().optional(),
   files: z.partialRecord(
     builds,
-    z.strictObject({ url: download, size: z.int().min(1).max(4_000_000_000), sha256: z.string().regex(/^[0-9a-f]{64}$/) }),
-  ),
+    z.strictObject({ size: z.int().min(1).max(4_000_000_000), sha256: z.string().regex(/^[0-9a-f]{64}$/) }),
+  ).default({}),
 })
 export type UpdateManifest = z.infer<typeof UpdateManifestSchema>
 

@@ -8,7 +8,7 @@ import { text } from 'node:stream/consumers'
 import { type ReleaseBuild, type UpdateManifest, UpdateManifestSchema } from '#contract/app/release.ts'
 
 export interface UpdateClientOptions {
-  /** The HTTPS folder that the publisher keeps "update.json" in. */
+  /** The HTTPS folder that the publisher keeps "release.json" in. */
   feed: string
   userAgent: string
   build: ReleaseBuild
@@ -32,7 +32,7 @@ export class UpdateClient {
   /** The newest release, if the feed has one for this kind of computer. */
   async latest(signal: AbortSignal): Promise<UpdateManifest | undefined> {
     const { feed, build } = this.#options
-    const address = new URL('update.json', feed.endsWith('/') ? feed : `${feed}/`)
+    const address = new URL('release.json', feed.endsWith('/') ? feed : `${feed}/`)
     const agent = await this.#options.connect(signal)
     const answer = await this.#request(address, agent, signal)
     let length = 0
@@ -41,15 +41,15 @@ export class UpdateClient {
       if (length > MAX_MANIFEST) answer.destroy(new UpdateError('feed_too_long'))
     })
     const manifest = UpdateManifestSchema.parse(JSON.parse(await text(answer)))
-    return manifest.files[build] && manifest
+    return manifest.downloads[build] ? manifest : undefined
   }
 
   /** Puts the release beside the file that it replaces. What differs from the feed's digest is thrown away. */
-  async download({ files }: UpdateManifest, progress: (percent: number) => void, signal: AbortSignal): Promise<void> {
+  async download({ downloads, files }: UpdateManifest, progress: (percent: number) => void, signal: AbortSignal): Promise<void> {
     const { build, connect } = this.#options
-    const file = files[build]
-    if (!file) throw new UpdateError('no_download')
-    const { url, size, sha256 } = file
+    const [url, file] = [downloads[build], files[build]]
+    if (!url || !file) throw new UpdateError('no_download')
+    const { size, sha256 } = file
     const answer = await this.#request(new URL(url), await connect(signal), signal)
     const digest = createHash('sha256')
     let length = 0

@@ -40,9 +40,13 @@ async function listen(server: Server): Promise<number> {
 /** A publisher's site, and an installed program that looks there. */
 async function publish({ sent = NEW, ...own }: { sent?: string } & Partial<AppUpdaterOptions> = {}) {
   const answer: RequestListener = (request, response) => {
-    const file = { url: `https://localhost:${port}/moved`, size: NEW.length, sha256: createHash('sha256').update(NEW).digest('hex') }
-    const manifest: UpdateManifest = { version: '1.10.0', notes: JSON.stringify(notes), files: { 'linux-x64': file } }
-    if (request.url === '/feed/update.json') response.end(JSON.stringify(manifest))
+    const manifest: UpdateManifest = {
+      version: '1.10.0',
+      downloads: { 'linux-x64': `https://localhost:${port}/moved` },
+      notes: JSON.stringify(notes),
+      files: { 'linux-x64': { size: NEW.length, sha256: createHash('sha256').update(NEW).digest('hex') } },
+    }
+    if (request.url === '/feed/release.json') response.end(JSON.stringify(manifest))
     else if (request.url === '/moved') response.writeHead(302, { location: '/program' }).end()
     else response.end(sent)
   }
@@ -126,7 +130,7 @@ test('an update waits while the application cannot stop, and is installed before
 
 test('checks of its own tell of a release once, and keep what is known when they fail', async () => {
   vi.useFakeTimers()
-  const latest = vi.fn(async (): Promise<UpdateManifest> => ({ version: '2.0.0', files: {} }))
+  const latest = vi.fn(async (): Promise<UpdateManifest> => ({ version: '2.0.0', downloads: {}, files: {} }))
   const client = { latest, download: async () => {}, install: () => {} }
   const updater = new AppUpdater({
     logger, currentVersion: '1.9.3', blocker: 'linux_format', installable: false, client, shutdown: async () => true, relaunch: () => {},

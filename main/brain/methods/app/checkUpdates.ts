@@ -1,4 +1,4 @@
-import { type AppUpdateResult, isNewerRelease, releaseBuild, ReleaseManifestSchema } from '#contract/app/release.ts'
+import { type AppUpdateResult, isNewerRelease, releaseBuild, UpdateManifestSchema } from '#contract/app/release.ts'
 
 export interface UpdateCheck {
   /** The publisher's HTTPS folder, where there is a publisher. */
@@ -8,7 +8,7 @@ export interface UpdateCheck {
 }
 
 const TIMEOUT_MS = 20_000
-const MAX_MANIFEST = 100_000
+const MAX_MANIFEST = 200_000
 
 /** Whether there is a newer release, and where this computer downloads it. */
 export async function checkUpdates({ feed, currentVersion, signal }: UpdateCheck): Promise<AppUpdateResult> {
@@ -18,7 +18,7 @@ export async function checkUpdates({ feed, currentVersion, signal }: UpdateCheck
   // A release whose files are still on their way.
   if (answer.status === 404) return { status: 'not_ready', currentVersion }
   if (!answer.ok) return { status: 'unavailable', currentVersion }
-  const { version, downloads } = ReleaseManifestSchema.parse(JSON.parse(await readShort(answer)))
+  const { version, downloads } = UpdateManifestSchema.parse(JSON.parse(await readShort(answer)))
   if (!isNewerRelease(version, currentVersion)) return { status: 'current', currentVersion, version }
   const build = releaseBuild(process.platform, process.arch)
   const url = build && downloads[build]
