@@ -1,6 +1,8 @@
-import type { PDFPageProxy } from 'pdfjs-dist'
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 
 import type { ImageContent } from '#contract/attachments/attachment.ts'
+import { MAX_MODEL_TEXT } from '#contract/attachments/limits.ts'
+import type { ConversionResults } from '#contract/host/conversion.ts'
 
 import { content, fitted, MAX_EDGE, MAX_PIXELS } from './image.ts'
 import { openPdf } from './openPdf.ts'
@@ -8,7 +10,7 @@ import { PasswordError } from './passwordError.ts'
 
 const MAX_SCALE = 2
 
-export async function drawPages({ data, pages }: { data: string; pages: number }): Promise<{ images: ImageContent[]; totalPages: number }> {
+export async function readPdf({ data, pages }: { data: string; pages: number }): Promise<ConversionResults['pdf']> {
   const loading = openPdf(data, { assets: 'assets/', maxPixels: MAX_PIXELS })
   const { promise: locked, reject } = Promise.withResolvers<never>()
   loading.onPassword = () => reject(new PasswordError())
@@ -16,10 +18,24 @@ export async function drawPages({ data, pages }: { data: string; pages: number }
     const pdf = await Promise.race([loading.promise, locked])
     const images: ImageContent[] = []
     for (let number = 1; number <= Math.min(pdf.numPages, pages); number++) images.push(await drawPage(await pdf.getPage(number)))
-    return { images, totalPages: pdf.numPages }
+    return { images, totalPages: pdf.numPages, ...(await readText(pdf)) }
   } finally {
     await loading.destroy()
   }
+}
+
+/** What is written on the pages, as far as a model reads; a scanned page has nothing of it. */
+async function readText(pdf: PDFDocumentProxy): Promise<{ text: string; textPercent: number }> {
+  let text = ''
+  let pages = 0
+  while (pages < pdf.numPages && text.length < MAX_MODEL_TEXT) {
+    const page = await pdf.getPage(++pages)
+    const { items } = await page.getTextContent()
+    text += `${items.map((item) => ('str' in item ? `${item.str}${item.hasEOL ? '\n' : ''}` : '')).join('')}\n\n`
+    page.cleanup()
+  }
+  const share = Math.min(1, MAX_MODEL_TEXT / text.length) * (pages / pdf.numPages)
+  return { text: text.slice(0, MAX_MODEL_TEXT).trim(), textPercent: Math.floor(100 * share) }
 }
 
 async function drawPage(page: PDFPageProxy): Promise<ImageContent> {

@@ -12,7 +12,7 @@ async function convert({ kind, params }: ConversionJob): Promise<unknown> {
     case 'thumbnail':
       return drawThumbnail(params)
     case 'pdf':
-      return (await import('./document.ts')).drawPages(params)
+      return (await import('./document.ts')).readPdf(params)
   }
 }
 

@@ -2,8 +2,9 @@ import * as z from 'zod'
 
 import { ImageContentSchema, ThumbnailContentSchema } from '../../attachments/attachment.ts'
 import { base64Schema } from '../../attachments/base64.ts'
-import { FILE_LIMIT } from '../../attachments/limits.ts'
+import { FILE_LIMIT, MAX_MODEL_TEXT } from '../../attachments/limits.ts'
 import { IdSchema } from '../../common/id.ts'
+import { maxLength } from '../../common/maxLength.ts'
 import type { MethodTable } from '../../rpc/tables.ts'
 
 const MAX_PAGES = 10
@@ -19,10 +20,16 @@ export const methods = {
     params: ImageContentSchema,
     result: z.strictObject({ image: ImageContentSchema, width: size, height: size }),
   },
-  /** Draws the first pages. */
+  /** Draws the first pages, and reads what is written on them and the next ones. */
   'host.attachments.pdf': {
     params: z.strictObject({ data: base64Schema(FILE_LIMIT), pages: size.max(MAX_PAGES) }),
-    result: z.strictObject({ images: z.array(ImageContentSchema).min(1).max(MAX_PAGES), totalPages: size }),
+    result: z.strictObject({
+      images: z.array(ImageContentSchema).min(1).max(MAX_PAGES),
+      totalPages: size,
+      text: z.string().check(maxLength(MAX_MODEL_TEXT)),
+      /** How much of the document's text that is. */
+      textPercent: z.number().min(0).max(100),
+    }),
   },
   'host.attachments.thumbnail': { params: stored('[a-z0-9]+'), result: ThumbnailContentSchema },
   /** Of a screenshot of desktop control. */

@@ -11,11 +11,9 @@ import type { ImagePart, TextPart } from '#platform/models/message.ts'
 import { resolveAttachmentPath } from '#store/messages/attachmentPath.ts'
 
 import type { Brain } from '../brain.ts'
+import { services as modelContent } from '../services/modelContent/index.ts'
 import { messages as words } from '../words/messages.ts'
 import type { RunContext } from './runContext.ts'
-
-/** Of one file's text the model reads this many characters at most. */
-const MAX_TEXT = 200_000
 
 /** An attachment whose file is written and whose row is not. */
 export interface ReadyAttachment {
@@ -24,7 +22,7 @@ export interface ReadyAttachment {
   readonly path: string
   readonly sourceAttachmentId?: string
   /** What the model gets of it. */
-  readonly part: ImagePart | TextPart
+  readonly parts: readonly (ImagePart | TextPart)[]
 }
 
 /** Writes what a message brings along into its Bot's folder; `discard` takes the files back when the message is refused. */
@@ -33,10 +31,11 @@ export async function saveAttachments(
   botId: string,
   inputs: readonly AttachmentInput[],
   storedIds: readonly string[],
+  seesImages: () => Promise<boolean>,
 ): Promise<{ attachments: ReadyAttachment[]; discard: () => Promise<void> }> {
   const copies = await Promise.all(storedIds.map((id) => readStored(brain, botId, id)))
   const files = [...inputs.map((input) => ({ ...input, bytes: Buffer.from(input.data, 'base64') })), ...copies]
-  const attachments = files.map((file) => describe(botId, file))
+  const attachments = await Promise.all(files.map((file) => describe(brain, botId, file, seesImages)))
   const discard = async (): Promise<void> => {
     await Promise.all(attachments.map(({ path }) => rm(join(brain.dataDir, path), { force: true })))
   }
@@ -97,19 +96,13 @@ function placeOf(botId: string, { kind, name, mimeType, bytes }: File): { path: 
   return { path, metadata: { id, kind, name, mimeType, size: bytes.length } }
 }
 
-function describe(botId: string, file: File): ReadyAttachment {
-  const { kind, name, mimeType, bytes, sourceAttachmentId } = file
+async function describe(brain: Brain, botId: string, file: File, seesImages: () => Promise<boolean>): Promise<ReadyAttachment> {
   const { path, metadata } = placeOf(botId, file)
-  const common = { path, ...(sourceAttachmentId && { sourceAttachmentId }) }
-  if (kind === 'image') return { ...common, metadata, part: { type: 'image', mediaType: mimeType, data: bytes.toString('base64') } }
-
-  // Documents and media need a conversion first, which nothing here offers yet.
-  if (!isText(mimeType)) throw new RpcError(RpcErrorCodes.attachmentConversion, 'attachment_conversion')
-  const text = bytes.toString('utf8')
-  const sent = text.slice(0, MAX_TEXT)
-  const cut = sent.length < text.length && { truncated: true, sentPercent: Math.floor((100 * sent.length) / text.length) }
-  return { ...common, metadata: { ...metadata, ...cut }, part: { type: 'text', text: words.file(name, sent, cut !== false) } }
+  const { parts, sentPercent } = await modelContent(brain).read({ ...file, path: join(brain.dataDir, path) }, seesImages)
+  return {
+    path,
+    metadata: { ...metadata, ...(sentPercent !== undefined && { truncated: true, sentPercent }) },
+    parts,
+    ...(file.sourceAttachmentId && { sourceAttachmentId: file.sourceAttachmentId }),
+  }
 }
-
-const isText = (mimeType: string): boolean =>
-  mimeType.startsWith('text/') || ['application/json', 'application/yaml', 'application/xml', 'image/svg+xml'].includes(mimeType)

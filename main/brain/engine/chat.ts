@@ -70,7 +70,7 @@ class Chat {
         if (run.hasEnded) throw new RpcError(RpcErrorCodes.busy, 'append_unavailable')
         const usage = { inputOrigin: 'user', chatAddition: { requestId, mode, state: 'queued' } }
         const message = insertUserMessage(store, { id: requestId, conversationId: topicId, runId, content: text, usage }, attachments)
-        run.add(message, { message: messageOf(text, attachments.map(({ part }) => part)), source: requestId })
+        run.add(message, { message: messageOf(text, attachments.flatMap(({ parts }) => parts)), source: requestId })
         return message
       })
     } finally {
@@ -104,10 +104,8 @@ class Chat {
     const { attachments: inputs = [], attachmentIds = [] } = files
     if (inputs.length + attachmentIds.length === 0) return then([])
     return (async () => {
-      const { attachments, discard } = await saveAttachments(this.#brain, bot.id, inputs, attachmentIds)
+      const { attachments, discard } = await saveAttachments(this.#brain, bot.id, inputs, attachmentIds, () => this.#readsImages(bot, topicId))
       try {
-        const hasImages = attachments.some(({ part }) => part.type === 'image')
-        if (hasImages && !await this.#readsImages(bot, topicId)) throw new RpcError(RpcErrorCodes.imageUnsupported, 'image_unsupported')
         return then(attachments)
       } catch (error) {
         await discard()
@@ -140,7 +138,7 @@ function accept(brain: Brain, bot: Bot, accepted: AcceptedMessage): ChatSent {
       startsTopic: message.newTopic ?? false,
       cause: { userMessageId },
       messageId: assistantMessageId,
-      input: [{ message: messageOf(text, attachments.map(({ part }) => part)), source: userMessageId }],
+      input: [{ message: messageOf(text, attachments.flatMap(({ parts }) => parts)), source: userMessageId }],
       outlet: (record) => {
         const question = { id: userMessageId, conversationId, runId: record.id, content: message.text, usage }
         return beginReply(brain, record, { usage: { chatReplyTo: userMessageId }, before: [insertUserMessage(store, question, attachments)] })

@@ -7,6 +7,9 @@ export const messages = {
   quote: (sender: string, content: string): string => `[In reply to ${sender}:]\n${content.replaceAll(/^/gm, '> ')}\n\n`,
   file: (name: string, text: string, isCut: boolean): string =>
     `[Attached file: ${name}]\n${text}${isCut ? '\n[The rest of the file is left out.]' : ''}\n[End of ${name}]`,
+  pages: (name: string, shown: number, total: number): string =>
+    `[Attached file: ${name}. ${shown < total ? `The first ${shown} of its ${total} pages follow` : 'Its pages follow'} as pictures.]`,
+  unseen: (name: string, path: string): string => `[Attached file: ${name}. You can't look into it by yourself. For your commands it lies at ${path}]`,
   forward: ({ source, messages: forwarded, summary }: MessageForward): string => {
     const said = forwarded.map(({ role, sender, text, attachments }) => {
       const files = attachments.map(({ name }) => `[File: ${name}]`)

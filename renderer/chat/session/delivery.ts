@@ -40,11 +40,14 @@ export const filesOf = ({ files, stored }: Outgoing) => ({
   ...(stored.length > 0 && { attachmentIds: stored.map(({ id }) => id) }),
 })
 
+/** Files are made readable before the brain answers, which may mean to draw many pages. */
+export const patienceFor = ({ files, stored }: Outgoing): { timeoutMs?: number } => (files.length + stored.length > 0 ? { timeoutMs: 110_000 } : {})
+
 /** Adds a message to a run, and gives it as it was taken; nothing when the run takes none any more. */
 export function addToRun(peer: BrainPeer, run: RunTarget, outgoing: Outgoing): Promise<Message | undefined> {
   const { botId, topicId } = run
   return addition(
-    () => peer.call('chat.append', { ...run, requestId: outgoing.id, text: outgoing.text, ...filesOf(outgoing) }),
+    () => peer.call('chat.append', { ...run, requestId: outgoing.id, text: outgoing.text, ...filesOf(outgoing) }, patienceFor(outgoing)),
     () => peer.call('chat.appendStatus', { botId, topicId, requestId: outgoing.id }),
   )
 }

@@ -5,7 +5,7 @@ import type { Topic } from '#contract/topics/methods.ts'
 import { keepEqual } from '../../base/stores/unchanged.ts'
 import type { Outgoing } from '../../common/composerDrafts.ts'
 import { ConversationSession, type Route, type SessionOptions } from './conversationSession.ts'
-import { addToRun, filesOf, type SendMode } from './delivery.ts'
+import { addToRun, filesOf, patienceFor, type SendMode } from './delivery.ts'
 import { chatReadCache } from './readCache.ts'
 import type { ChatTarget } from './snapshot.ts'
 
@@ -116,7 +116,7 @@ export class ChatSession extends ConversationSession {
       ...filesOf(outgoing),
       ...(replyTo && { replyToMessageId: replyTo.id }),
       ...(topicId === undefined ? { newTopic: true as const, workplace, initialMode: mode } : { topicId }),
-    })
+    }, patienceFor(outgoing))
     if (topicId === undefined) this.#opening = sent
     this.#take(await sent)
   }

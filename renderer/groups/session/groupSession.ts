@@ -2,7 +2,7 @@ import type { Message } from '#contract/chat/message.ts'
 
 import { ConversationSession, type Route, type SessionOptions } from '../../chat/session/conversationSession.ts'
 import { type ConversationControls, keepControllers } from '../../chat/session/controllers.ts'
-import { addition, filesOf, type RunTarget } from '../../chat/session/delivery.ts'
+import { addition, filesOf, patienceFor, type RunTarget } from '../../chat/session/delivery.ts'
 import { chatReadCache } from '../../chat/session/readCache.ts'
 import type { Outgoing } from '../../common/composerDrafts.ts'
 
@@ -79,7 +79,7 @@ export class GroupSession extends ConversationSession {
     const { id: requestId, text } = outgoing
     const place = { groupId: this.#target.groupId, conversationId, botId, requestId }
     return addition(
-      () => this.peer.call('groups.append', { ...place, runId, mode, text, targetBotId, ...filesOf(outgoing) }),
+      () => this.peer.call('groups.append', { ...place, runId, mode, text, targetBotId, ...filesOf(outgoing) }, patienceFor(outgoing)),
       () => this.peer.call('groups.appendStatus', place),
     )
   }
@@ -96,7 +96,7 @@ export class GroupSession extends ConversationSession {
         ...filesOf(outgoing),
         ...(replyTo && { replyToMessageId: replyTo.id }),
         ...(mentions.length > 0 && { mentions: [...mentions] }),
-      }),
+      }, patienceFor(outgoing)),
     )
   }
 

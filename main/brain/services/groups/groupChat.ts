@@ -45,7 +45,7 @@ export function acceptInGroup(brain: Brain, { groupId, topicId: conversationId, 
         topicId: conversationId,
         cause: { userMessageId, cycleId },
         messageId: assistantMessageId,
-        input: [{ message: messageOf(text, attachments.map(({ part }) => part)), source: userMessageId }],
+        input: [{ message: messageOf(text, attachments.flatMap(({ parts }) => parts)), source: userMessageId }],
         outlet: (record) => {
           const question = { id: userMessageId, conversationId, runId: record.id, content: message.text, usage, ...(message.mentions && { mentions: message.mentions }) }
           return beginReply(brain, record, { usage: { chatReplyTo: userMessageId }, before: index === 0 ? [insertUserMessage(store, question, attachments)] : [] })

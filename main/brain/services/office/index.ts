@@ -4,6 +4,7 @@ import { openOffice, type OfficeVersions } from '#platform/office/office.ts'
 
 import { defineService } from '../../brain.ts'
 import { readPage } from './page.ts'
+import { readText } from './text.ts'
 
 const MAX_ITEMS = 200
 const MAX_NAME = 200
@@ -28,6 +29,7 @@ export const services = defineService((brain) => {
       return { items, omitted: found.changes.length - items.length, digest: found.digest }
     },
     page: readPage.bind(undefined, office),
+    text: readText.bind(undefined, office),
   }
 })
 
