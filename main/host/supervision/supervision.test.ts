@@ -57,7 +57,7 @@ describe('the watch over a running brain', () => {
   test.each([
     { brain: 'answers', answers: true, cpu: 0, killed: false },
     { brain: 'stands still', answers: false, cpu: 0, killed: true },
-    { brain: 'computes for minutes', answers: false, cpu: 1, killed: false },
+    { brain: 'computes for minutes on a busy machine', answers: false, cpu: 0.5, killed: false },
   ])('one that $brain is killed: $killed', async ({ answers, cpu, killed }) => {
     const kill = vi.fn()
     const end = new AbortController()

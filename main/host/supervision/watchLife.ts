@@ -2,13 +2,13 @@ import { sleep } from '#platform/base/wait.ts'
 
 import type { Logger } from '../../log/logger.ts'
 import { createStartupWatchdog, type CpuProbe } from './startupWatchdog.ts'
+import { MIN_CPU_SECONDS } from './watchStart.ts'
 
 const PAUSE_MS = 30_000
 /** A slow disk or a long transaction may hold the answer up. */
 const STANDSTILL_MS = 60_000
 /** For so many minutes, a brain may compute without answering anybody. */
 const MAX_EXTENSIONS = 10
-const MIN_CPU_SECONDS = 1
 
 export interface WatchedLife {
   /** Settles when the brain has answered, whatever it says. */

@@ -6,7 +6,8 @@ import { createStartupWatchdog, type StartupWatchdog } from './startupWatchdog.t
 const STANDSTILL_MS = 15_000
 /** A brain that computes may take this many periods more, for example to migrate a large database. */
 const MAX_EXTENSIONS = 20
-const MIN_CPU_SECONDS = 1
+/** On a busy machine even a brain that computes all the time gets little of it; one that stands still uses next to nothing. */
+export const MIN_CPU_SECONDS = 0.2
 
 export interface WatchedStart {
   readonly child: ShellChild

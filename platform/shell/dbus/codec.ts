@@ -31,7 +31,7 @@ function typesOf(signature: string): string[] {
   const types: string[] = []
   let start = 0
   let depth = 0
-  for (const [index, code] of [...signature].entries()) {
+  for (const [index, code] of Array.from(signature).entries()) {
     if (code === '(' || code === '{') depth++
     if (code === ')' || code === '}') depth--
     if (depth > 0 || code === 'a') continue
