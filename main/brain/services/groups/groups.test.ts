@@ -104,6 +104,21 @@ test('a member that forgot a file hears of it before its task is closed', async 
   expect(await bot.brain.client.call('groups.tasks', { groupId: group.id })).toMatchObject([{ status: 'done', handoff: { files: ['tide.md'], condition: 'It is short', state: 'unmet', items: [{ reason: 'missing_file' }] } }])
 })
 
+test('what the person has forbidden a Bot it may not do in a group either', async () => {
+  const { client } = bot.brain
+  await client.call('permissions.set', { botId: members.ada, levels: { write_file: 'never' } })
+  await client.call('permissions.set', { groupId: group.id, levels: { write_file: 'always' } })
+  const write = [[{ tool: 'write_file', input: { path: 'tide.md', content: 'Noon' } }], (request: ChatRequest) => [resultIn(request)]]
+  script({ Ada: [...write], Bob: [...write] })
+  for (const member of [members.ada, members.bob]) {
+    const ended = done(member)
+    await send('Write it down', { mentions: [member] })
+    await ended
+  }
+  const results = (await said()).filter(([name]) => name !== 'person')
+  expect(results).toEqual([['ada', expect.stringContaining('nothing ran')], ['bob', expect.stringContaining('tide.md')]])
+})
+
 test('a member asks the person, who answers where they talk with the group', async () => {
   const { client } = bot.brain
   script({

@@ -19,10 +19,14 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
   const overrides = store.permissions.overrides(scope)
   const categories = [...new Set(acts.map(({ category }) => category))]
   const sources = categories.filter((category) => overrides[category] !== undefined).map((category): [Category, 'bot' | 'group'] => [category, groupId === null ? 'bot' : 'group'])
+  const own = store.permissions.overrides({ botId: bot.id })
+  // What the person has forbidden a Bot no group gives back to it.
+  const forbidden = categories.filter((category) => own[category] === 'never')
+  const settings = store.permissions.effective(scope)
   const { autoApprovedAt, sites } = store.topicPermissions.get(topicId)
   return {
-    settings: store.permissions.effective(scope),
-    sources: Object.fromEntries(sources),
+    settings: { ...settings, levels: { ...settings.levels, ...Object.fromEntries(forbidden.map((category) => [category, 'never' as const])) } },
+    sources: Object.fromEntries([...sources, ...forbidden.map((category) => [category, 'bot' as const] as const)]),
     grants: categories.flatMap((category) => store.grants.inForce(bot.id, groupId, category)),
     preauthorized: routine?.preauthorized ?? [],
     readableSites: readsPublicSites ? 'public' : new Set(sites),
@@ -34,7 +38,7 @@ export async function circumstancesOf(brain: Brain, { tool }: WantedCall, { requ
     isMainBot: bot.isMain,
     maySearch: webSearchOf(brain).config() !== null,
     // Its own, which no group can take away.
-    confirmsEverySend: store.permissions.overrides({ botId: bot.id }).confirmEverySend ?? false,
+    confirmsEverySend: own.confirmEverySend ?? false,
   }
 }
 
