@@ -9,7 +9,7 @@ import { startOnLinux } from './linux.ts'
 import { BoundedText } from './output.ts'
 import { publish } from './publish.ts'
 import type { CommandEnd, SandboxedCommand, SandboxOptions, SandboxRules } from './sandbox.types.ts'
-import { startUnconfined } from './unconfined.ts'
+import { startUnconfined, type UnconfinedOptions } from './unconfined.ts'
 
 export { availability, type ProtectionPackage, type SandboxAvailability } from './availability.ts'
 export type * from './sandbox.types.ts'
@@ -28,7 +28,7 @@ export async function spawn(command: string, options: SandboxOptions): Promise<S
 }
 
 /** Runs a shell command with all that the person may do, for which they have to be asked. */
-export async function spawnUnconfined(command: string, options: Omit<SandboxOptions, keyof SandboxRules> & Pick<SandboxRules, 'cwd'>): Promise<SandboxedCommand> {
+export async function spawnUnconfined(command: string, options: Omit<SandboxOptions, keyof SandboxRules> & UnconfinedOptions): Promise<SandboxedCommand> {
   options.signal?.throwIfAborted()
   return follow(startUnconfined(command, options), options)
 }

@@ -64,7 +64,7 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
     },
   })
   try {
-    started = runsOutside ? await spawnUnconfined(line, common) : await spawn(line, {
+    started = runsOutside ? await spawnUnconfined(line, { ...common, endsWithUs: true }) : await spawn(line, {
       ...common, temporary: folder, writable: [folder, ...writable, ...(server.cwd === undefined ? [] : [server.cwd])],
       readable: [...readable, ...named, ...(command === process.execPath ? [dirname(command)] : [])],
       network: {
