@@ -8,7 +8,9 @@ export const changesInbox: ReadonlySet<Name<Events>> = new Set<Name<Events>>([
   'bots.changed',
   'chat.done',
   'chat.notice',
+  'connectors.changed',
   'drafts.changed',
   'execution.question.answered',
   'groups.changed',
+  'plugins.changed',
 ])

@@ -2,11 +2,12 @@ import * as z from 'zod'
 
 import { DigestSchema } from '#contract/common/digest.ts'
 import { countSchema, IdSchema } from '#contract/common/id.ts'
+import { datetime } from '#contract/common/time.ts'
 import { ConfirmationModeSchema, ConnectorFailureCodeSchema, ConnectorSchema, ConnectorStartupWaitSchema } from '#contract/connectors/connector.ts'
 import { ConnectorStartFailureSchema } from '#contract/connectors/diagnostics.ts'
 import { ConnectorBlockedSiteSchema, ConnectorNetworkSiteSchema } from '#contract/permissions/site.ts'
 
-import { columns, insertRow, readText, type Row, updateRow } from '../base/rows.ts'
+import { columns, insertRow, now, readText, type Row, updateRow } from '../base/rows.ts'
 import type { Store } from '../store.ts'
 
 const SettingsSchema = z.strictObject({
@@ -20,6 +21,8 @@ const SettingsSchema = z.strictObject({
   startupTimeoutSec: ConnectorStartupWaitSchema.optional(),
   /** Why it can't be used at the moment. */
   failure: ConnectorFailureCodeSchema.optional(),
+  /** Since when that is so. */
+  failedAt: datetime.optional(),
   startFailure: ConnectorStartFailureSchema.optional(),
   blockedSites: z.array(ConnectorBlockedSiteSchema).max(64).default([]),
 })
@@ -74,11 +77,13 @@ export class ConnectorsRepo {
   }
 
   /** Every change makes the next revision. */
-  change(id: string, change: { [Name in keyof ConnectorSettings]?: ConnectorSettings[Name] | undefined }, { isCounted = true } = {}): StoredConnector | undefined {
+  change(id: string, change: { [Name in keyof Omit<ConnectorSettings, 'failedAt'>]?: ConnectorSettings[Name] | undefined }, { isCounted = true } = {}): StoredConnector | undefined {
     this.#database.transaction(() => {
       const known = this.get(id)
       if (!known) return
-      updateRow(this.#database, 'connectors', id, { settings: JSON.stringify({ ...known.settings, ...change }), revision: known.revision + (isCounted ? 1 : 0) })
+      const settings = { ...known.settings, ...change }
+      if (settings.failure !== known.settings.failure) settings.failedAt = settings.failure && now()
+      updateRow(this.#database, 'connectors', id, { settings: JSON.stringify(settings), revision: known.revision + (isCounted ? 1 : 0) })
     })
     return this.get(id)
   }

@@ -2,6 +2,7 @@ import { inboxCursor, type InboxKind, splitInboxCursor } from '#contract/inbox/c
 import { type InboxCounts, type InboxItem, InboxItemSchema, type InboxPage } from '#contract/inbox/item.ts'
 
 import { defaultPageLimit } from '../base/page.ts'
+import { connectorInboxSource } from '../connectors/connectorInboxSource.ts'
 import { memoryInboxSource } from '../memory/memoryInboxSource.ts'
 import { planActionInboxSource, planInboxSource } from '../plans/planInbox.ts'
 import type { Store } from '../store.ts'
@@ -14,7 +15,7 @@ import type { InboxRow, InboxSource } from './source.ts'
 
 const sources: readonly InboxSource[] = [
   approvalInboxSource, questionInboxSource, planInboxSource, planActionInboxSource, handoffInboxSource, todoInboxSource, failureInboxSource,
-  memoryInboxSource,
+  memoryInboxSource, connectorInboxSource,
 ]
 const rows = sources.map(({ select }) => `SELECT kind, id, at, messageId FROM (${select})`).join(' UNION ALL ')
 

@@ -15,7 +15,7 @@ export const services = defineService((brain) => {
   })
   diagnosticsOf(brain).connections = () => brain.store.connectors.list({ limit: MAX_DIAGNOSTIC_CONNECTIONS + 1 }).map((connector) => {
     const { id, kind, status, statusDetailCode } = connectors.shown(connector)
-    return { id, type: kind, status, errorCode: statusDetailCode, errorAt: null }
+    return { id, type: kind, status, errorCode: statusDetailCode, errorAt: connector.settings.failedAt ?? null }
   })
   return connectors
 })

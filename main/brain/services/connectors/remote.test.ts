@@ -57,6 +57,7 @@ test('the person signs in once, and calls that find the sign-in expired renew it
   const connector = await connect({ url: server.url })
   expect(connector).toMatchObject({ status: 'needs_auth', statusDetailCode: 'auth_required' })
   const { client } = running
+  expect(await client.call('inbox.list', {})).toEqual([])
   running.browser.visit = (page) => {
     const { searchParams } = new URL(page)
     const back = new URL(searchParams.get('redirect_uri') ?? '')
@@ -77,6 +78,14 @@ test('the person signs in once, and calls that find the sign-in expired renew it
   const answers = await Promise.all([1, 2, 3].map(() => ping(connector.id)))
   expect(answers).toHaveLength(3)
   expect(server.asked.filter((each) => each === 'POST /token').length - before).toBe(1)
+
+  const told = running.next('inbox.changed')
+  connectorsOf(brain).needsSignIn(connector.id)
+  await told
+  expect(await client.call('inbox.list', {})).toMatchObject([{ kind: 'connector_auth', connectorId: connector.id, name: 'far', reason: 'auth_required' }])
+  expect(await client.call('inbox.counts')).toMatchObject({ connector_auth: 1 })
+  connectorsOf(brain).signedIn(connector.id)
+  expect(await client.call('inbox.list', {})).toEqual([])
 })
 
 test('a sign-in that is stopped or declined changes nothing', async () => {
