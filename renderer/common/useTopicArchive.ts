@@ -28,8 +28,8 @@ export function useTopicArchive(owner: TopicOwner): Pick<Action, 'busy' | 'error
   }
   const restore = async (topicId: string): Promise<void> => {
     const before = view
-    const brain = requirePeer(peer)
     const restored = await run(async (signal) => {
+      const brain = requirePeer(peer)
       const limits = { signal, timeoutMs: LIMIT_MS }
       await owner.restore(brain, topicId, limits)
       return current.current === before && owner.open(brain, topicId, limits)
