@@ -66,7 +66,6 @@ export const section = {
 
   'group.taskFailed': ['{name}没能完成', '{name} could not finish'],
   'group.recoverTask': ['让它继续…', 'Let it go on…'],
-  'group.taskModel': ['这项任务的模型', 'Model for this task'],
   'group.usedRoots': ['这次请求的用量', 'Used for this request'],
 
   'group.settings': ['工作方式', 'How it works'],

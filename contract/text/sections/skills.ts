@@ -78,7 +78,6 @@ export const section = {
   'skills.import.ignored': ['它的这些设置在这里不起作用：{fields}', 'These settings of it have no effect here: {fields}'],
   'skills.import.licenses': ['{files} 采用 GPL 类许可证，分享由此得到的成果时可能有义务。', '{files} has a licence of the GPL kind, which may bind you when you pass on what you make with it.'],
   'skills.import.tooLarge': ['文件太长，不能在这里显示。', 'This file is too long to be shown here.'],
-  'skills.import.busy': ['正在读取…', 'Reading…'],
   'skills.import.renamed': ['已有同名技能，所以保存为“{name}”。', 'There is a skill of that name, so this one is called {name}.'],
   'skills.import.uncertain': ['不确定是否已经导入，请查看技能列表。', 'It may have been imported or not. Look among the skills.'],
   'skills.error.failed': ['没有成功，请重试。', 'That did not work. Try again.'],
