@@ -10,10 +10,9 @@ import { requirePeer, useRpc } from '../../base/rpc.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
-import { BudgetRaise } from '../../messages/receipts/BudgetRaise.tsx'
-import { useRunReceipt } from '../../messages/receipts/receipts.ts'
 import { formatUsd } from '../../wording/amounts.ts'
 import { useGroupLink } from '../link.ts'
+import { MoreBudget } from '../MoreBudget.tsx'
 import styles from './PlanCard.module.css'
 import { isLive, isStoppedByUser } from './usePlanProgress.ts'
 
@@ -47,6 +46,7 @@ export function PlanRun({ card: { groupId }, progress, titleOf, again }: PlanRun
   const [ended, setEnded] = useState<'filled' | 'done'>()
   const { workflowRunId, choice, passed, total, stoppedReason, steps } = progress
   const live = isLive(progress)
+  // One step that ran out of money speaks for all: more of it lets the whole plan go on.
   const outOfMoney = stoppedReason === 'cost' ? steps.find(({ status, executionRunId }) => status === 'blocked' && executionRunId)?.executionRunId : undefined
 
   const stop = async (): Promise<void> => {
@@ -73,7 +73,7 @@ export function PlanRun({ card: { groupId }, progress, titleOf, again }: PlanRun
       {progress.status === 'failed' && !isStoppedByUser(progress) && (
         <p className={styles['note']} data-urgent>{t('group.plan.run.ended', { reason: t(endings[stoppedReason ?? ''] ?? 'group.plan.stop.other') })}</p>
       )}
-      {outOfMoney && <MoreMoney runId={outOfMoney} again={again} />}
+      {outOfMoney && <MoreBudget runId={outOfMoney} again={again} />}
       {live && choice && (
         <section aria-label={t('group.plan.choice.title')} className={styles['question']}>
           <p>{choice.kind === 'replan_limit' ? t('group.plan.choice.replanLimit') : t('group.plan.choice.fixSkipped', { steps: choice.stepIds.map(titleOf).join(' · ') })}</p>
@@ -120,14 +120,4 @@ function spending({ costUsd, budgetUsd, pendingCostRequests: count = 0 }: GroupP
     costUsd === null ? t('group.plan.costUnknown') : budgetUsd === null ? t('group.plan.spent', { cost }) : t('group.plan.spentOf', { cost, budget: formatUsd(budgetUsd) }),
     ...(costUsd !== null && count > 0 ? [t('group.plan.costPending', { count })] : []),
   ]
-}
-
-/** One step that ran out of money speaks for all: more of it lets the whole plan go on. */
-function MoreMoney({ runId, again }: { runId: string; again: () => void }) {
-  const { data, reload } = useRunReceipt(runId)
-  const goOn = (): void => {
-    reload()
-    again()
-  }
-  return data?.budgetRaise && <BudgetRaise receipt={data} offer={data.budgetRaise} reload={goOn} />
 }

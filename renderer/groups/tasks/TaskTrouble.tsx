@@ -8,9 +8,8 @@ import { runErrorText } from '../../common/failureText.ts'
 import { useAction } from '../../common/useAction.ts'
 import { Button } from '../../kit/Button.tsx'
 import { useT } from '../../kit/texts.ts'
-import { BudgetRaise } from '../../messages/receipts/BudgetRaise.tsx'
-import { useRunReceipt } from '../../messages/receipts/receipts.ts'
 import { ModelRecoveryDialog } from '../../messages/recovery/ModelRecoveryDialog.tsx'
+import { MoreBudget } from '../MoreBudget.tsx'
 import styles from './GroupTasks.module.css'
 
 const LIMIT_MS = 30_000
@@ -71,15 +70,6 @@ function Failed({ task, bot, failure: { runId, code }, again }: TaskTroubleProps
       )}
     </div>
   )
-}
-
-function MoreBudget({ runId, again }: { runId: string; again: () => void }) {
-  const { data, reload } = useRunReceipt(runId)
-  const goOn = (): void => {
-    reload()
-    again()
-  }
-  return data?.budgetRaise && <BudgetRaise receipt={data} offer={data.budgetRaise} reload={goOn} />
 }
 
 function ReadTooMuch({ task: { groupId }, stop: { reading, workflowRunId, stepId }, again }: { task: GroupTask; stop: NonNullable<Activity['stop']>; again: () => void }) {
