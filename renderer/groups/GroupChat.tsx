@@ -95,10 +95,10 @@ export function GroupChat({ group, members, target, onBegun }: GroupChatProps) {
   const screen = useRef<HTMLDivElement>(null)
   const [folderRequest, requestFolders] = useState(0)
   const nameOf = (id: string): string => members.find((member) => member.id === id)?.name ?? t('group.member')
-  const write = useCallback((change: DraftChange): void => {
+  const write = (change: DraftChange): void => {
     drafts.write(draftKey, change)
     screen.current?.querySelector('textarea')?.focus()
-  }, [drafts, draftKey])
+  }
   const openFolders = useCallback(() => requestFolders((now) => now + 1), [])
   const scene = useGroupScene({ group, members, conversationId, live, openFolders })
   const state = useMemo(() => ({ busy: work !== undefined, readOnly }), [work, readOnly])

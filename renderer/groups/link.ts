@@ -3,7 +3,7 @@ import { createContext, use } from 'react'
 /** Shows the tasks of a group beside its conversation, or the one that belongs to a thread. */
 export type OpenTasks = (threadId?: string) => void
 
-/** What plans and tasks can do in the conversation that they belong to; elsewhere they only decide. */
+/** What messages, plans and tasks can do in the conversation that they belong to; elsewhere they only decide. */
 export interface GroupLink {
   /** Tells the coordinator what is to be another way; false when it was not sent. */
   sendChanges?: ((text: string) => Promise<boolean>) | undefined

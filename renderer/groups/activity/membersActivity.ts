@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react'
 
 import { LocalActivity, type LocalActivityState } from '../../activity/localActivity.ts'
 import { type BrainPeer, useRpc } from '../../base/rpc.ts'
-import { Store } from '../../base/stores/store.ts'
+import { type Readable, Store } from '../../base/stores/store.ts'
 
 export interface MembersActivityState {
   members: readonly LocalActivityState[]
@@ -10,12 +10,17 @@ export interface MembersActivityState {
   error: boolean
 }
 
+const nobody: MembersActivityState = { members: [], error: false }
+
+/** Stands in for what the members do until there is a brain to tell it. */
+export const noMembers: Readable<MembersActivityState> = { getSnapshot: () => nobody, subscribe: () => () => {} }
+
 /** What all members of a group are doing right now. */
 export class MembersActivity extends Store<MembersActivityState> {
   readonly #members: readonly LocalActivity[]
 
   constructor(peer: BrainPeer, botIds: readonly string[]) {
-    super({ members: [], error: false })
+    super(nobody)
     this.#members = botIds.map((id) => new LocalActivity(peer, id))
   }
 

@@ -22,7 +22,7 @@ import { Composer } from '../../composer/Composer.tsx'
 import { Button } from '../../kit/Button.tsx'
 import { CloseButton } from '../../kit/CloseButton.tsx'
 import { useT } from '../../kit/texts.ts'
-import type { MembersActivity } from '../activity/membersActivity.ts'
+import { type MembersActivity, noMembers } from '../activity/membersActivity.ts'
 import type { GroupController } from '../session/groupSession.ts'
 import { recipientsOf } from './recipients.ts'
 import { useGroupMode } from './useGroupMode.ts'
@@ -89,7 +89,7 @@ export function GroupComposer(props: GroupComposerProps) {
   const acceptsImages = members.some(
     ({ modelProvider, modelId }) => catalog.models.find(({ provider, id }) => provider === modelProvider && id === modelId)?.input.includes('image') ?? true,
   )
-  const requestsFailed = useStore(live ?? quiet, ({ error }) => error)
+  const requestsFailed = useStore(live ?? noMembers, ({ error }) => error)
   const nameOf = ({ botId }: { botId?: string | null | undefined }): string => members.find(({ id }) => id === botId)?.name ?? t('group.member')
   return (
     <footer className={styles['area']}>
@@ -138,5 +138,3 @@ export function GroupComposer(props: GroupComposerProps) {
     </footer>
   )
 }
-
-const quiet = { getSnapshot: () => ({ error: false }), subscribe: () => () => {} }

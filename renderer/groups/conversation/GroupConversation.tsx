@@ -18,9 +18,9 @@ import { useT } from '../../kit/texts.ts'
 import { NoticesContext } from '../../messages/notices/stepNotices.ts'
 import { usePlacedNotices } from '../../messages/notices/useNotices.ts'
 import { useMessageState } from '../../messages/scene.ts'
-import type { MembersActivity, MembersActivityState } from '../activity/membersActivity.ts'
+import { type MembersActivity, noMembers } from '../activity/membersActivity.ts'
 import type { GroupController } from '../session/groupSession.ts'
-import { GroupWorkContext } from './GroupFooter.tsx'
+import { AssignmentsContext } from './GroupFooter.tsx'
 import { GroupGreeting } from './GroupGreeting.tsx'
 import { createShownMessages, shownActivity } from './shownMessages.ts'
 import { useApprovalFocus } from './useApprovalFocus.ts'
@@ -33,25 +33,18 @@ export interface GroupConversationProps {
   chat: Chat<GroupController>
   notices: readonly ChatNotice[]
   live: MembersActivity | undefined
-  /** Changes the message that is being written, and goes there. The same function until that is another message. */
+  /** Changes the message that is being written, and goes there. */
   write: (change: DraftChange) => void
 }
-
-const nobody: MembersActivityState = { members: [], error: false }
-const noMembers = { getSnapshot: () => nobody, subscribe: () => () => {} }
 
 /** What the person and the members of a group said so far, and what they ask for. */
 export function GroupConversation({ group, members, chat: { source, controller }, notices, live, write }: GroupConversationProps) {
   const t = useT()
   const { messages: stored, conversationId, hasMore, loadingMore, historyReady, historyError } = useStore(source, (state) => state)
   const { readOnly } = useMessageState()
-  const assignments = useAssignments(group.id, conversationId, useStore(source, (state) => state.messages.map(({ id }) => id)))
+  const assignments = useAssignments(group.id, conversationId, stored.map(({ id }) => id))
   const [shownOf] = useState(createShownMessages)
   const messages = useMemo(() => shownOf(stored, assignments, readOnly), [shownOf, stored, assignments, readOnly])
-  const work = useMemo(
-    () => ({ ...assignments, fill: (added: string) => write(({ text }) => ({ text: text.trim() ? `${text}\n\n${added}` : added })) }),
-    [assignments, write],
-  )
   const scroller = useRef<HTMLDivElement>(null)
   const readMore = useCallback(() => void controller?.loadMore(), [controller])
   const { highlight, notice } = useMessageFocus(controller, scroller)
@@ -82,7 +75,7 @@ export function GroupConversation({ group, members, chat: { source, controller }
     <StillAvatars value>
       {notice && <p role="status" className={styles['notice']}>{t(`chat.focus.${notice}`)}</p>}
       <NoticesContext value={placed.all}>
-        <GroupWorkContext value={work}>
+        <AssignmentsContext value={assignments}>
           <Timeline
             name={group.name}
             scroller={scroller}
@@ -95,7 +88,7 @@ export function GroupConversation({ group, members, chat: { source, controller }
             requests={requests}
             highlight={highlight}
           />
-        </GroupWorkContext>
+        </AssignmentsContext>
       </NoticesContext>
     </StillAvatars>
   )

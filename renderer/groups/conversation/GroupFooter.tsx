@@ -7,19 +7,14 @@ import { StarterCards } from '../../chat/StarterCards.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { StatusDot } from '../../kit/StatusDot.tsx'
 import { useT } from '../../kit/texts.ts'
-import { useMessageScene, useMessageState } from '../../messages/scene.ts'
+import { useMessageScene } from '../../messages/scene.ts'
 import { useGroupLink } from '../link.ts'
 import { PlanMessages } from '../plans/PlanMessages.tsx'
 import styles from './GroupFooter.module.css'
 import { quickStarts } from './quickStarts.ts'
 import type { Assignments, Collaboration } from './useAssignments.ts'
 
-export interface GroupWork extends Assignments {
-  /** Puts a text into the field; missing where nothing can be written. */
-  fill?: ((text: string) => void) | undefined
-}
-
-export const GroupWorkContext = createContext<GroupWork>({ batches: new Map(), collaborations: new Map() })
+export const AssignmentsContext = createContext<Assignments>({ batches: new Map(), collaborations: new Map() })
 
 const states = {
   queued: { dot: 'queued', text: 'group.taskState.waiting' },
@@ -33,12 +28,11 @@ const states = {
 export function GroupFooter({ message }: { message: Message }) {
   const t = useT()
   const { members } = useMessageScene()
-  const { readOnly } = useMessageState()
-  const { openTasks } = useGroupLink()
-  const { batches, collaborations, fill } = use(GroupWorkContext)
+  const { openTasks, fill } = useGroupLink()
+  const { batches, collaborations } = use(AssignmentsContext)
   const batch = batches.get(message.id)
   const helpers = collaborations.get(message.id) ?? []
-  const starts = fill && !readOnly ? quickStarts(message) : []
+  const starts = fill ? quickStarts(message) : []
   const plan = <PlanMessages message={message} />
   if (!batch && helpers.length === 0 && starts.length === 0) return plan
   return (

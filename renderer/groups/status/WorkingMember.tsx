@@ -11,7 +11,7 @@ import { BotAvatar } from '../../kit/Avatar.tsx'
 import { Icon } from '../../kit/Icon.tsx'
 import { useT } from '../../kit/texts.ts'
 import { type ActivityWords, runActivityText } from '../../wording/runActivity.ts'
-import type { MembersActivityState } from '../activity/membersActivity.ts'
+import { type MembersActivityState, noMembers } from '../activity/membersActivity.ts'
 import { useGroupLink } from '../link.ts'
 import styles from './GroupStatus.module.css'
 
@@ -23,9 +23,6 @@ export interface WorkingMemberProps {
   threadId: string | undefined
   live: Readable<MembersActivityState> | undefined
 }
-
-const nobody: MembersActivityState = { members: [], error: false }
-const noMembers = { getSnapshot: () => nobody, subscribe: () => () => {} }
 
 /** One member at work, what it does at this moment, and the way to stop it. */
 export function WorkingMember({ runId, bot, state, threadId, live }: WorkingMemberProps) {
