@@ -38,7 +38,7 @@ export function ActivityRow({ entry, bot, isOpen, toggle }: ActivityRowProps) {
   const { icon, tone } = activityMarks[group]
   const { text, tone: resultTone } = auditResult(entry, t)
   const name = actorName(entry, bot, t)
-  const summary = auditSummary(entry, t)
+  const summary = auditSummary(entry, t, bot?.name)
   const at = new Date(entry.at)
   return (
     <li className={styles['entry']} data-open={isOpen || undefined}>

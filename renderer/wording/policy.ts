@@ -3,10 +3,11 @@ import type { TextKey } from '#contract/text/dictionary.ts'
 import type { Translator } from '#contract/text/translator.ts'
 
 import { policyReasonKey } from '../common/failureText.ts'
+import { auditReasonKey } from './audit/reason.ts'
 
 /** The text of a reason why something was refused or asked about, where it has one. */
 export function policyCodeText(code: string, t: Translator): string | undefined {
-  const key = policyReasonKey(code)
+  const key = policyReasonKey(code) ?? auditReasonKey(code)
   return key && t(key)
 }
 

@@ -25,8 +25,14 @@ export const section = {
     'This computer has no keyring to keep the key safe. Services without a key still work.',
   ],
   'errors.permission_denied': ['没有得到允许，所以没有完成。', 'This was not allowed, so it was not done.'],
-  'errors.image_input_required': ['这个模型需要一张图片，请先添加。', 'This model needs an image. Add one first.'],
-  'errors.image_mode_mismatch': ['这个模型不能这样处理图片，请换一个模型。', 'This model can’t work with images in this way. Choose another one.'],
+  'errors.image_input_required': [
+    '图生图需要至少一张参考图片。',
+    'Making an image from an image needs at least one to go by.',
+  ],
+  'errors.image_mode_mismatch': [
+    '当前图片模式与模型或参考附件不匹配。',
+    'The model or the attached images don’t suit this way of making an image.',
+  ],
   'errors.claude_subscription_unsupported': ['Claude 订阅不能在这里使用，请改用 API 密钥。', 'A Claude subscription can’t be used here. Use an API key instead.'],
   'errors.subscription_unsupported': ['这个订阅不能在这里使用，请改用 API 密钥。', 'This subscription can’t be used here. Use an API key instead.'],
   'errors.chatgpt_reconnect_required': ['ChatGPT 的登录已失效，请重新登录。', 'Your ChatGPT sign-in has expired. Sign in again.'],

@@ -2,9 +2,18 @@ import type { Section } from '../section.ts'
 
 export const section = {
   'media.multi.failureGeneric': ['生成未完成，详情见日志', 'The image was not finished. The log has the details.'],
-  'media.error.approvalDeclined': ['你没有同意生成这张图片。', 'You declined this image.'],
-  'media.error.replacementApprovalDeclined': ['你没有同意换用其他模型。', 'You declined the other model.'],
-  'media.error.permission_denied': ['没有生成图片的权限。', 'Making images is not allowed.'],
+  'media.error.approvalDeclined': [
+    '你拒绝了这次付费生成请求，没有发出生成请求。',
+    'You declined to pay for this image, so nothing was requested.',
+  ],
+  'media.error.replacementApprovalDeclined': [
+    '此前已尝试使用另一模型。你拒绝了这次用替代模型付费生成图片的请求，因此这次没有向它发送请求。',
+    'Another model had been tried before. You declined to pay for the image with this one, so nothing was requested from it.',
+  ],
+  'media.error.permission_denied': [
+    '未能完成这次图片请求。可查看操作记录。',
+    'This image could not be made. The activity log tells more.',
+  ],
   'media.error.auth_failed': ['图片服务没有接受密钥。', 'The image service did not accept the key.'],
   'media.error.billing': ['图片服务的账户余额不足。', 'The account of the image service has no credit left.'],
   'media.error.network': ['无法连接到图片服务。', 'The image service could not be reached.'],
@@ -19,9 +28,12 @@ export const section = {
   'media.error.image_unsupported': ['这个模型做不到。', 'This model can’t do that.'],
   'media.error.no_model': ['还没有可用的图片模型。', 'There is no image model to use yet.'],
   'errors.image_timeout': [
-    '图片服务 5 分钟内没有答复。是否收费由服务提供方决定。',
-    'The image service gave no answer for 5 minutes. Its provider decides whether the attempt is charged.',
+    '图片服务 5 分钟没有返回，已停止等待。本次是否收费以服务商为准。',
+    'The image service gave no answer for 5 minutes, so nobody waits for it any longer. Its provider decides whether the attempt is charged.',
   ],
-  'errors.image_url_unavailable': ['无法下载生成的图片，请再试一次。', 'The finished image could not be downloaded. Try again.'],
+  'errors.image_url_unavailable': [
+    '图片服务返回了一个图片链接，但无法下载或不是有效图片。本次是否收费以服务商为准。',
+    'The image service sent a link that can’t be downloaded or holds no image. Its provider decides whether the attempt is charged.',
+  ],
   'errors.image_unsupported': ['这个模型不能处理图片。', 'This model can’t work with images.'],
 } as const satisfies Section

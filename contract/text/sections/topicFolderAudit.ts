@@ -1,15 +1,12 @@
 import type { Section } from '../section.ts'
 
 export const section = {
-  'audit.topicFolderAdded': ['添加了{name}上的文件夹 {folder}', 'Added the folder {folder} on {name}'],
-  'audit.topicFolderRemoved': ['移除了{name}上的文件夹 {folder}', 'Removed the folder {folder} on {name}'],
-  'audit.topicFolderMoved': ['把工作移到了{name}上的文件夹 {folder}', 'Moved the work to the folder {folder} on {name}'],
-  'audit.topicFolderMoveDeclined': [
-    '没有同意把工作移到{name}上的文件夹 {folder}',
-    'Declined to move the work to the folder {folder} on {name}',
-  ],
+  'audit.topicFolderAdded': ['话题追加可写文件夹', 'Writable folder added to topic'],
+  'audit.topicFolderRemoved': ['话题移除可写文件夹', 'Writable folder removed from topic'],
+  'audit.topicFolderMoved': ['话题工作文件夹换到执行端「{name}」的 {folder}', 'Moved the topic’s work to the folder {folder} on {name}'],
+  'audit.topicFolderMoveDeclined': ['拒绝把话题换到执行端「{name}」的 {folder}', 'Declined to move the topic to the folder {folder} on {name}'],
   'audit.outputsMigrated': [
-    '已将 {moved} 个文件移到 .veskbot/out，跳过 {skipped} 个',
-    'Moved {moved} files to .veskbot/out and skipped {skipped}',
+    '旧产出移到 .veskbot/out：{moved} 项，{skipped} 项因同名留在原处',
+    'Old outputs moved to .veskbot/out: {moved} moved, {skipped} left in place (name taken)',
   ],
 } as const satisfies Section

@@ -22,10 +22,17 @@ test.each<[AuditKind, AuditDetail, string, string]>([
   ['personal_todo.changed', { reasonCode: 'created' }, 'Changed your to-dos', 'muted Changed'],
   ['autocheck.finished', { round: 2, command: 'npm test', reasonCode: 'passed' }, 'Automatic check, round 2: npm test', 'ok Passed'],
   ['image.started', { providerId: 'mine' }, 'Began to make an image · mine · Unknown model', 'muted Started'],
+  ['image.finished', { reasonCode: 'timeout', modelId: 'painter' }, 'Finished making an image · an unknown service · painter', `danger ${t('errors.image_timeout')}`],
+  ['policy.denied', { toolName: 'write_file', path: '/etc/hosts', reasonCode: 'outside_workplace' }, 'Held back: Write file hosts · It lies outside the working folders', 'danger Not allowed'],
+  ['collaboration.queued', { collaborationAction: 'assign', targetBotName: 'Ben', taskTitle: 'Plan' }, 'Rosa gave “Plan” to Ben', 'muted Given out'],
+  ['collaboration.completed', { collaborationAction: 'cancel', taskTitle: 'Plan', actor: 'user' }, 'You cancelled “Plan”', 'muted Cancelled'],
+  ['memory.changed', { reasonCode: 'memory_removed' }, 'Removed a memory', 'muted Changed'],
+  ['routine.resumed', { reasonCode: 'pause_all' }, 'A routine was resumed', 'muted Resumed'],
   ['acp.attach', {}, 'Editor at example.com asks', 'muted Changed'],
 ])('%s with %o reads "%s" and "%s"', (kind, detail, summary, result) => {
-  const entry = { kind, detail, summary: 'Editor at https://user:key@example.com/path\nasks' }
-  expect(auditSummary(entry, t)).toBe(summary)
+  const stored = kind === 'acp.attach' ? 'Editor at https://user:key@example.com/path\nasks' : ''
+  const entry = { kind, detail, summary: stored }
+  expect(auditSummary(entry, t, 'Rosa')).toBe(summary)
   const { tone, text } = auditResult(entry, t)
   expect(`${tone} ${text}`).toBe(result)
 })

@@ -3,14 +3,13 @@ import { hasText } from '#contract/text/dictionary.ts'
 import type { Translator } from '#contract/text/translator.ts'
 import { toolNameKey } from '#contract/tools/names.ts'
 
-import { policyCodeText } from '../policy.ts'
 import { safeAuditText } from './safeText.ts'
 
 const MAX_PROGRAMS = 3
 const WEB_TOOLS: ReadonlySet<string | undefined> = new Set(['web', 'web_fetch', 'image_generation'])
 
 /** The end of a path, which is what people know it by. */
-const leafOf = (path = ''): string => safeAuditText(path.replace(/[/\\]+$/, '').split(/[/\\]/).at(-1))
+export const leafOf = (path = ''): string => safeAuditText(path.replace(/[/\\]+$/, '').split(/[/\\]/).at(-1))
 
 /** What an action was about: its programs, site or file, and never the whole command, address or path. */
 export function auditTarget({ toolName, category, programs, target, path, domain, url }: AuditDetail): string {
@@ -29,21 +28,33 @@ export function auditTarget({ toolName, category, programs, target, path, domain
 
 /** What was done, with what it was done to. */
 export function auditOperation(detail: AuditDetail, t: Translator): string {
-  const { toolName, category = '' } = detail
+  const changes = changesOperation(detail, t)
+  return changes ?? [operationName(detail, t), auditTarget(detail)].filter(Boolean).join(' ')
+}
+
+function operationName({ toolName, category }: AuditDetail, t: Translator): string {
   // Most categories have the name of the tool that they are about.
-  const tool = toolNameKey(toolName ?? category)
-  const permission = `permissions.category.${category}`
-  const label = t(tool !== 'tool.unknown' ? tool : hasText(permission) ? permission : 'audit.operation.generic')
-  return [label, auditTarget(detail)].filter(Boolean).join(' ')
+  const tool = toolNameKey(toolName ?? category ?? '')
+  if (tool !== 'tool.unknown') return t(tool)
+  if (category === 'send_out') return t('audit.operation.send')
+  const permission = `permissions.category.${category ?? ''}`
+  return t(hasText(permission) ? permission : 'audit.operation.generic')
 }
 
-/** Why something did not happen. */
-export function auditReason({ reasonCode, reason = '', actor, status, decision }: AuditDetail, t: Translator): string {
-  const known = policyCodeText(reasonCode ?? reason, t)
-  if (known) return known
-  if (status === 'allowed' || decision === 'allow') return t('audit.reason.unrecorded')
-  return t(actor === 'user' ? 'audit.reason.userDenied' : 'audit.reason.notRun')
+/** What the person did to the changes in a folder. */
+function changesOperation({ toolName, fileCount, target, path }: AuditDetail, t: Translator): string | undefined {
+  switch (toolName) {
+    case 'changes.commit': {
+      const count = fileCount ?? Number(/^(\d+) files$/.exec(target ?? '')?.[1])
+      return Number.isInteger(count) ? t('audit.operation.changesCommitFiles', { count }) : t('audit.operation.changesCommit')
+    }
+    case 'changes.discard':
+      return [t('audit.operation.changesDiscard'), leafOf(path)].filter(Boolean).join(' ')
+    case 'changes.refWrite':
+      return t('audit.operation.changesRef')
+    case 'changes.sync':
+      return t('audit.operation.changesSync')
+    default:
+      return undefined
+  }
 }
-
-export const auditProvider = ({ providerName, providerId }: AuditDetail, t: Translator): string =>
-  safeAuditText(providerName ?? providerId) || t('audit.provider.unknown')

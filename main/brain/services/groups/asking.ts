@@ -30,7 +30,7 @@ export class Asking {
       if (next === self) throw new Error(words.waitsForYou(asked.name))
     }
     if (!store.groupCycles.takeHandoff(groupId)) throw new Error(words.tooManyHandoffs(HANDOFF_LIMIT))
-    const detail = { collaborationAction: 'ask', groupId, targetBotId: asked.id, conversationId: topicId, toolCallId } as const
+    const detail = { collaborationAction: 'ask', groupId, targetBotId: asked.id, targetBotName: asked.name, conversationId: topicId, toolCallId } as const
     store.audit.append({ botId: bot.id, runId: run.id, kind: 'collaboration.queued', detail })
     const answering = startMemberWork(this.#brain, {
       groupId, botId: asked.id, topicId, kind: 'wake', input: words.asked(bot.name, question),

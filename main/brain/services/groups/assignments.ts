@@ -79,7 +79,7 @@ export class Assignments {
       return created
     })
     if (!task) refuseTask()
-    const detail = { collaborationAction: 'assign', groupId, targetBotId: assignee.id, taskId: task.id, conversationId: topicId, toolCallId } as const
+    const detail = { collaborationAction: 'assign', groupId, targetBotId: assignee.id, targetBotName: assignee.name, taskId: task.id, taskTitle: title, conversationId: topicId, toolCallId } as const
     store.audit.append({ botId: bot.id, runId: run.id, kind: 'collaboration.queued', detail })
     tellTask(this.#brain, task.id)
     return words.assigned(task, assignee.name)
@@ -104,7 +104,7 @@ export class Assignments {
     store.groupTasks.bindFinish(task.id, run.id)
     store.audit.append({
       botId: bot.id, runId: run.id, kind: status === 'done' ? 'collaboration.completed' : 'collaboration.cancelled',
-      detail: { collaborationAction: status === 'done' ? 'complete' : 'cancel', groupId: task.groupId, taskId: task.id, conversationId: task.threadConversationId },
+      detail: { collaborationAction: status === 'done' ? 'complete' : 'cancel', groupId: task.groupId, taskId: task.id, taskTitle: task.title, conversationId: task.threadConversationId },
     })
     tellTask(this.#brain, task.id)
     return words.finished
