@@ -1,6 +1,7 @@
 import * as z from 'zod'
 
 import { countSchema, IdSchema } from '../common/id.ts'
+import type { Message } from './message.ts'
 
 /** The facts of a message that nobody wrote: something happened in the topic, which its Bot is told of. */
 export const SystemEventSchema = z.discriminatedUnion('trigger', [
@@ -19,3 +20,6 @@ export const SystemEventSchema = z.discriminatedUnion('trigger', [
   }),
 ])
 export type SystemEvent = z.infer<typeof SystemEventSchema>
+
+/** What a message tells that nobody wrote. */
+export const systemEventOf = ({ role, usage }: Pick<Message, 'role' | 'usage'>): SystemEvent | undefined => (role === 'user' ? SystemEventSchema.safeParse(usage).data : undefined)

@@ -1,4 +1,5 @@
 import type { Message } from '#contract/chat/message.ts'
+import { type SystemEvent, systemEventOf } from '#contract/chat/systemEvent.ts'
 import { replyProgressStart } from '#contract/chat/usage.ts'
 import { saidText, userQuestionPause } from '#contract/execution/question.ts'
 import type { SidebarKey } from '#contract/sidebar/sidebar.ts'
@@ -13,6 +14,8 @@ export interface ConversationSummary {
   updatedAt?: string
   /** Why there was no reply to it. */
   failed?: string
+  /** The newest message tells of something that happened, and was written for the Bot alone. */
+  event?: SystemEvent['trigger']
   /** It ends with a question that the person has not answered. */
   asks?: true
 }
@@ -47,9 +50,11 @@ function summaryOf(messages: readonly Message[]): ConversationSummary {
   const newest = messages.findLast(({ content, status }) => content !== '' || status === 'error')
   if (!newest) return {}
   const { content, status, errorCode, updatedAt } = newest
+  const event = systemEventOf(newest)?.trigger
   return {
     preview: saidText(newest).slice(replyProgressStart(newest, content)),
     updatedAt,
+    ...(event && { event }),
     ...(status === 'error' && { failed: errorCode ?? 'internal' }),
     ...(asks(messages.at(-1)) && { asks: true }),
   }

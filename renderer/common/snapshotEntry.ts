@@ -14,6 +14,8 @@ export type SnapshotEntry = StartupSnapshot['entries'][number]
 
 export const MAX_NAME = 200
 
+const events = { background_finished: 'background.finished', background_restart: 'background.restarted' } as const
+
 export function snapshotEntry(
   { conversationKey: key, unread, pinnedAt, groupId: sectionId }: SidebarEntry,
   bots: ReadonlyMap<string, Bot>,
@@ -25,11 +27,10 @@ export function snapshotEntry(
   const isGroup = kind === 'group'
   const group = isGroup ? groups.get(id) : undefined
   const bot = isGroup ? undefined : bots.get(id)
-  const failed = summary?.failed
-  const preview =
-    failed === undefined
-      ? messagePreview(summary?.preview ?? bot?.description ?? group?.announcement ?? '')
-      : t('workspace.failedPreview', { reason: firstSentence(runErrorText(failed, t)) })
+  const failed = group?.paused ? undefined : summary?.failed
+  const said = summary?.event ? t(events[summary.event]) : messagePreview(summary?.preview ?? bot?.description ?? group?.announcement ?? '')
+  const problem = failed === undefined ? undefined : t('workspace.failedPreview', { reason: firstSentence(runErrorText(failed, t)) })
+  const preview = group?.paused ? t('workspace.groupPaused') : (problem ?? said)
   const time = isoTime(summary?.updatedAt ?? bot?.updatedAt ?? group?.updatedAt)
   return {
     key,

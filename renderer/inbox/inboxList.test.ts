@@ -68,3 +68,23 @@ test('whoever has read far into the list stays there when something changes', as
   await list.loadMore()
   expect(shown()).toHaveLength(120)
 })
+
+test('a memory that was settled elsewhere says what became of it', async () => {
+  const at = new Date(Date.UTC(2026, 2, 4)).toISOString()
+  const remembers = (): Extract<InboxItem, { kind: 'memory' }> => {
+    const proposalId = crypto.randomUUID()
+    return {
+      kind: 'memory', cursor: inboxCursor(at, 'memory', proposalId), conversationId: null, conversationKind: null,
+      proposal: { id: proposalId, botId: id, text: 'Likes tea', category: null, messageId: null, action: 'add', memoryId: null, resolvedMemoryId: null, status: 'pending', createdAt: at },
+    }
+  }
+  const [kept, refused] = [remembers(), remembers()]
+  const { brain, list, change } = await open([kept, refused])
+  brain.emit('memory.changed', { botId: id, reason: 'resolved', proposalId: kept.proposal.id, memoryId: id })
+  brain.emit('memory.changed', { botId: id, reason: 'resolved', proposalId: refused.proposal.id })
+  await change([])
+  expect(list.getSnapshot().items).toMatchObject([
+    { isOver: true, item: { proposal: { status: 'accepted' } } },
+    { isOver: true, item: { proposal: { status: 'rejected' } } },
+  ])
+})

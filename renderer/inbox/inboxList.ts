@@ -59,6 +59,14 @@ export class InboxList extends Store<InboxState> {
       }),
       peer.on('approval.resolved', ({ id, ...ending }) =>
         this.#settle((item) => ('approval' in item && item.approval.id === id ? { ...item, approval: { ...item.approval, ...ending } } : undefined))),
+      peer.on('memory.changed', ({ reason, proposalId, memoryId }) => {
+        if (reason !== 'resolved') return
+        this.#settle((item) => {
+          // Forgetting leaves no memory by which to tell a yes from a no.
+          if (item.kind !== 'memory' || item.proposal.id !== proposalId || item.proposal.status !== 'pending' || item.proposal.action === 'remove') return undefined
+          return { ...item, proposal: { ...item.proposal, status: memoryId ? 'accepted' : 'rejected' } }
+        })
+      }),
       peer.on('chat.notice', (notice) => {
         if (notice.kind !== 'computer_handoff' || notice.status === 'pending') return
         this.#settle((item) => (item.kind === 'computer_handoff' && item.notice.id === notice.id ? { ...item, notice } : undefined))

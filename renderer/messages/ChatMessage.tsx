@@ -1,10 +1,12 @@
 import { memo } from 'react'
 
+import { systemEventOf } from '#contract/chat/systemEvent.ts'
+
 import { OwnMessage } from './OwnMessage.tsx'
 import { Reply } from './Reply.tsx'
 import { RoutineNoticeLine, routineNoticeOf } from './RoutineNoticeLine.tsx'
 import type { ShownMessage } from './shownMessage.ts'
-import { SystemEventLine, systemEventOf } from './SystemEventLine.tsx'
+import { SystemEventLine } from './SystemEventLine.tsx'
 
 /** One message of any conversation. */
 export const ChatMessage = memo((shown: ShownMessage) => {

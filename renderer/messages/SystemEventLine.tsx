@@ -1,13 +1,10 @@
 import type { Message } from '#contract/chat/message.ts'
-import { type SystemEvent, SystemEventSchema } from '#contract/chat/systemEvent.ts'
+import type { SystemEvent } from '#contract/chat/systemEvent.ts'
 
 import { FinishedCommands } from '../execution/commands/FinishedCommands.tsx'
 import { Disclosure } from '../kit/Disclosure.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './SystemEventLine.module.css'
-
-/** What a message tells that nobody wrote. */
-export const systemEventOf = ({ role, usage }: Message): SystemEvent | undefined => (role === 'user' ? SystemEventSchema.safeParse(usage).data : undefined)
 
 /** Something happened in the topic, which its Bot was told of. */
 export function SystemEventLine({ message: { id, content, conversationId }, event }: { message: Message; event: SystemEvent }) {

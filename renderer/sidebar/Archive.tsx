@@ -18,6 +18,8 @@ import styles from './Archive.module.css'
 import { ArchiveDialog, type ArchiveDialogProps } from './dialogs/ArchiveDialog.tsx'
 
 const PAGE = 50
+const KEPT_DAYS = 30
+const DAY_MS = 86_400_000
 
 /** Leads from the end of the list to the Bots and groups that left it, if there are any. */
 export function Archive() {
@@ -47,6 +49,8 @@ function ArchiveList({ close }: { close: () => void }) {
   const [hasMore, setHasMore] = useState(false)
   const [doomed, setDoomed] = useState<ArchiveDialogProps['target']>()
   const [failed, setFailed] = useState(false)
+  const [hasRestored, setRestored] = useState(false)
+  const [openedAt] = useState(Date.now)
   useEffect(() => {
     const reading = new AbortController()
     const add = (page: readonly Bot[]): void => {
@@ -72,20 +76,23 @@ function ArchiveList({ close }: { close: () => void }) {
   }
   const restoreGroup = async (groupId: string): Promise<void> => {
     if (!(await run(() => requirePeer(peer).call('groups.restore', { groupId })))) return
-    close()
-    navigate({ name: 'chat', groupId })
+    setGroups((known) => known.filter(({ id }) => id !== groupId))
+    setRestored(true)
   }
   return (
     <>
       <AppDialog title={t('workspace.archived')} mark={{ icon: 'archive', tone: 'orange' }} busy={busy} close={close}>
         {bots?.length === 0 && groups.length === 0 && <p>{t('workspace.archivedBotsEmpty')}</p>}
+        {bots && bots.length > 0 && <p className={styles['hint']}>{t('workspace.archivedBotsHint')}</p>}
         <ul className={styles['list']}>
           {bots?.map((bot) => (
             <ArchivedRow
               key={bot.id}
               name={bot.name}
+              note={t('workspace.autoDeleteDays', { days: daysLeft(bot, openedAt) })}
               avatar={<BotAvatar bot={bot} size={32} label="" />}
               busy={busy}
+              isLate={daysLeft(bot, openedAt) === 0}
               onRestore={() => void restore(bot.id)}
               onDelete={() => setDoomed({ botId: bot.id, name: bot.name })}
             />
@@ -101,6 +108,7 @@ function ArchiveList({ close }: { close: () => void }) {
             />
           ))}
         </ul>
+        {hasRestored && <p role="status" className={styles['hint']}>{t('group.restoredPaused')}</p>}
         {!bots && !failed && <p role="status">{t('common.loading')}</p>}
         {bots && hasMore && <Button variant="ghost" disabled={busy} onClick={() => void readMore(bots)}>{t('workspace.more')}</Button>}
         {(failed || error) && <p role="alert" className={styles['error']}>{t(error ?? 'workspace.failed')}</p>}
@@ -120,21 +128,33 @@ function ArchiveList({ close }: { close: () => void }) {
   )
 }
 
+/** Until it goes for good. */
+function daysLeft({ archivedAt }: Bot, now: number): number {
+  const since = archivedAt ? Date.parse(archivedAt) : now
+  return Math.max(0, Math.ceil((since - now) / DAY_MS + KEPT_DAYS))
+}
+
 interface ArchivedRowProps {
   name: string
+  note?: string
+  /** It can't come back any more. */
+  isLate?: boolean
   avatar: ReactNode
   busy: boolean
   onRestore: () => void
   onDelete: () => void
 }
 
-function ArchivedRow({ name, avatar, busy, onRestore, onDelete }: ArchivedRowProps) {
+function ArchivedRow({ name, note, isLate = false, avatar, busy, onRestore, onDelete }: ArchivedRowProps) {
   const t = useT()
   return (
     <li>
       {avatar}
-      <span title={name}>{name}</span>
-      <Button variant="secondary" disabled={busy} onClick={onRestore}>{t('workspace.restoreBot')}</Button>
+      <span title={name} className={styles['name']}>
+        {name}
+        {note && <small>{note}</small>}
+      </span>
+      <Button variant="secondary" disabled={busy || isLate} onClick={onRestore}>{t('workspace.restoreBot')}</Button>
       <IconButton variant="ghost" label={`${t('workspace.deletePermanently')}: ${name}`} title={t('workspace.deletePermanently')} disabled={busy} onClick={onDelete}>
         <Icon name="trash" size={16} />
       </IconButton>

@@ -23,6 +23,7 @@ export const section = {
   'media.imageBots': ['图片 Bot', 'Image Bots'],
   'media.coordinator': ['图片 Bot 可作为成员，统筹必须是文本 Bot。', 'Image Bots can be members, but only a text Bot can coordinate.'],
   'group.status': ['谁在工作', 'Who is at work'],
+  'group.restoredPaused': ['群组已恢复，仍然暂停。打开它就可以继续。', 'The group is back, still paused. Open it to let it go on.'],
   'group.paused': ['群组已暂停', 'The group is paused'],
   'group.rounds': ['自动进行 {rounds}/{limit} 轮', '{rounds} of {limit} turns'],
   'group.roundsHint': ['成员最多自己接着工作 {limit} 轮，然后等你决定。', 'Members take at most {limit} turns by themselves, and then wait for you.'],

@@ -26,6 +26,7 @@ export const section = {
   'attachments.truncated': ['模型只收到了其中的 {percent}%', 'The model received only {percent}% of it'],
   'chat.attachmentOverflow': ['还有 {count} 个文件留在“{folder}”中。', '{count} more files are in “{folder}”.'],
   'chat.attachmentOverflow.one': ['还有 1 个文件留在“{folder}”中。', 'One more file is in “{folder}”.'],
+  'background.restarted': ['后台命令因重新启动而停止', 'Background commands were stopped by a restart'],
   'background.systemEvent': ['系统消息', 'System message'],
   'background.finishedNotice': ['{count} 条后台命令结束了', '{count} background commands ended'],
   'background.finishedNotice.one': ['后台命令结束了', 'A background command ended'],

@@ -42,6 +42,8 @@ export const section = {
   'workspace.archived': ['归档', 'Archive'],
   'workspace.archivedCount': ['归档 · {count}', 'Archive · {count}'],
   'workspace.archivedBotsEmpty': ['归档是空的', 'The archive is empty'],
+  'workspace.archivedBotsHint': ['归档的 Bot 保留 30 天，之后连同对话和文件一起删除。', 'Archived Bots are kept for 30 days, then deleted with their conversations and files.'],
+  'workspace.autoDeleteDays': ['还保留 {days} 天', 'Kept for another {days} days'],
   'workspace.deletePermanently': ['彻底删除', 'Delete for good'],
   'workspace.confirmPermanent': [
     '它的话题、消息和记忆会被删除，无法恢复。它文件夹里的文件会留在这台电脑上。',

@@ -16,6 +16,7 @@ export const section = {
   'workspace.connectHint': ['让 Bot 使用你的应用', 'Let Bots use your apps'],
   'workspace.messageToday': ['今天 {time}', 'Today {time}'],
   'workspace.sectionMenu': ['分组设置', 'Section settings'],
+  'workspace.groupPaused': ['已暂停', 'Paused'],
   'workspace.failedPreview': ['没有完成：{reason}', 'Not finished: {reason}'],
   'workspace.background': ['在后台运行', 'Runs in the background'],
   'workspace.backgroundAlways': ['始终在后台运行', 'Always runs in the background'],

@@ -40,7 +40,7 @@ const more = (total: number, listed: readonly unknown[], key: 'receipt.outputs.m
 
 const rowsOf: Record<ReceiptSection['id'], (receipt: RunReceipt, t: Translator) => Rows> = {
   outcome(receipt, t) {
-    const { outcome, reasonCode } = receipt
+    const { outcome, reasonCode, trigger } = receipt
     const duration = receiptDuration(receipt)
     const reason = reasonCode && reasonCode !== 'permission_denied' ? failureReasonKey(reasonCode) : undefined
     return [
@@ -49,6 +49,7 @@ const rowsOf: Record<ReceiptSection['id'], (receipt: RunReceipt, t: Translator) 
         value: duration === undefined ? '' : t('receipt.outcome.duration', { duration: formatDuration(duration, t) }),
         tone: outcome === 'done' ? 'ok' : outcome === 'failed' ? 'danger' : 'warn',
       },
+      trigger && { value: t('audit.run.resumedBackground') },
       (reasonCode !== null || outcome === 'failed') && { label: t('receipt.outcome.reason'), value: t(reason ?? 'receipt.failureUnknown') },
     ]
   },

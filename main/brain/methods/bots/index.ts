@@ -7,6 +7,7 @@ import { logFault } from '../../../log/fault.ts'
 import { runs as runsOf } from '../../engine/runs.ts'
 import { person } from '../../services/memory/owners.ts'
 import { services as skillsOf } from '../../services/skills/index.ts'
+import { removeBot } from '../../services/upkeep/removeArchivedBots.ts'
 import { defineMethods } from '../handlers.ts'
 import { announceBot, makeBot } from './makeBot.ts'
 import { nameFrom } from './nameFrom.ts'
@@ -62,9 +63,7 @@ export const methods = defineMethods((brain) => {
       if (!store.bots.get(botId)?.archivedAt) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_bot')
       if (store.groups.idsForBot(botId).length > 0) throw new RpcError(RpcErrorCodes.busy, 'bot_archive_has_groups')
       if (runs.active.some((run) => run.botId === botId)) throw new RpcError(RpcErrorCodes.busy, 'bot_at_work')
-      const { sessionFiles = [] } = store.bots.purgeArchived(botId, new Date(), { userConfirmed: true }) ?? {}
-      runs.forgetSessions(sessionFiles)
-      brain.emit('bots.changed', { botId, reason: 'removed' })
+      removeBot(brain, botId, { userConfirmed: true })
       return { ok: true }
     },
     'bots.restore': ({ botId }) => {

@@ -7,6 +7,7 @@ import { services as checkpointsOf } from '../checkpoints/index.ts'
 import { unfinishedNotes } from '../checkpoints/unfinishedNotes.ts'
 import { removeOldOutput } from '../commands/retention.ts'
 import { removeUnusedSkills } from '../skills/removeUnused.ts'
+import { removeArchivedBots } from './removeArchivedBots.ts'
 
 const firstMs = 10_000
 const betweenMs = 3_600_000
@@ -36,6 +37,7 @@ async function* steps(brain: Brain): AsyncGenerator<void> {
   yield* upkeep(brain.store, brain.stopping)
   yield* checkpointsOf(brain).letGo()
   yield* removeOldOutput(brain)
+  yield* removeArchivedBots(brain)
   yield* removeUnusedSkills(brain)
   await removeUnfinished(unfinishedNotes(brain.dataDir))
 }
