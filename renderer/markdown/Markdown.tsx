@@ -44,5 +44,11 @@ export function Markdown({ text, mentionNames, botId, messageId, settled }: Mark
   )
 }
 
-/** Drawn again only when it changed itself, or when the numbers of its footnotes did. */
-const DrawnBlock = memo(({ node, marks }: { node: RootContent; marks: string }) => draw(node, marks.split(' ').values()))
+/**
+ * Drawn again only when it changed itself, or when the numbers of its footnotes did. Each is read in the direction of its own
+ * words, whatever stands around it.
+ */
+const DrawnBlock = memo(({ node, marks }: { node: RootContent; marks: string }) => {
+  const drawn = draw(node, marks.split(' ').values())
+  return drawn && <div dir="auto">{drawn}</div>
+})

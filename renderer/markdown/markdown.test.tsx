@@ -13,7 +13,9 @@ import { topicReference } from './references.ts'
 
 const view = (props: MarkdownProps) => <GallerySettings><Markdown {...props} /></GallerySettings>
 const shown = (): Element => document.querySelector('[class*=markdown]') ?? document.body
-const html = (): string => shown().innerHTML.replaceAll(/ (?:class|id|rel|target|lang|aria-\w+)="[^"]*"/g, '')
+/** Without what only gives each the direction of its words. */
+const blocks = (): Element[] => [...shown().children].map((block) => (block.matches('div[dir]') && block.firstElementChild) || block)
+const html = (): string => blocks().map(({ outerHTML }) => outerHTML).join('').replaceAll(/ (?:class|id|rel|target|lang|aria-\w+)="[^"]*"/g, '')
 
 test.each([
   ['HTML is dropped', 'a <b onclick="x()">b</b>\n\n<script>x()</script>\n\nc', '<p>a b</p><p>c</p>'],
@@ -36,7 +38,7 @@ test('a growing text never shows what it takes back, and leaves alone what is do
   // Colours come when their code has loaded, which may be at any moment.
   const uncoloured = (): string => html().replaceAll(/<\/?span[^>]*>/g, '')
   const whole = uncoloured()
-  const tags = (): string[] => [...shown().children].map(({ tagName, textContent }) => `${tagName} ${textContent.slice(0, 1)}`)
+  const tags = (): string[] => blocks().map(({ tagName, textContent }) => `${tagName} ${textContent.slice(0, 1)}`)
   const final = tags()
   await rerender(view({ text: '', settled: false }))
   let first: Element | undefined

@@ -42,7 +42,7 @@ export const section = {
   'workspace.archived': ['归档', 'Archive'],
   'workspace.archivedCount': ['归档 · {count}', 'Archive · {count}'],
   'workspace.archivedBotsEmpty': ['归档是空的', 'The archive is empty'],
-  'workspace.archivedBotsHint': ['归档的 Bot 保留 30 天，之后连同对话和文件一起删除。', 'Archived Bots are kept for 30 days, then deleted with their conversations and files.'],
+  'workspace.archivedBotsHint': ['归档的 Bot 保留 30 天，之后连同对话一起删除。', 'Archived Bots are kept for 30 days, then deleted with their conversations.'],
   'workspace.autoDeleteDays': ['还保留 {days} 天', 'Kept for another {days} days'],
   'workspace.deletePermanently': ['彻底删除', 'Delete for good'],
   'workspace.confirmPermanent': [

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useState } from 'react'
 
 import type { Message } from '#contract/chat/message.ts'
+import { systemEventOf } from '#contract/chat/systemEvent.ts'
 
 import { hostPlatform } from '../../base/hostPlatform.ts'
 
@@ -34,8 +35,8 @@ export function useFollowing(scroller: RefObject<HTMLElement | null>, messages: 
   // At once: an animated way there ends early when a row on it turns out higher than it was guessed.
   const jumpLatest = useCallback(() => scroller.current?.scrollTo(0, 0), [scroller])
 
-  // Whoever sends something wants to see it and what comes back, also from further up.
-  const newestOwn = messages.findLast(({ role }) => role === 'user')?.id
+  // Whoever sends something wants to see it and what comes back, also from further up. What only happened moves nobody.
+  const newestOwn = messages.findLast((message) => message.role === 'user' && !message.routineTrigger && !systemEventOf(message))?.id
   useEffect(() => {
     scroller.current?.scrollTo(0, 0)
   }, [scroller, newestOwn])

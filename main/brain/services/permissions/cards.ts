@@ -1,6 +1,7 @@
-import type { Approval } from '#contract/approvals/approval.ts'
+import type { Approval, ApprovalFact } from '#contract/approvals/approval.ts'
 import { approvalPausesAtDeadline } from '#contract/approvals/deadline.ts'
 import type { ApprovalFinalStatus } from '#contract/approvals/policy.ts'
+import type { AuditDetail } from '#contract/audit/detail.ts'
 import { untilAborted } from '#platform/base/wait.ts'
 import type { NewApproval } from '#store/approvals/approvalsRepo.ts'
 
@@ -133,10 +134,22 @@ export class Cards {
     }, Math.max(0, left)))
   }
 
-  #record({ id: approvalId, botId, runId, conversationId, toolCallId, category, risk, explanation = [] }: Approval, kind: 'approval.requested' | 'approval.resolved' | 'approval.paused', detail: object): void {
+  #record({ id: approvalId, botId, runId, conversationId, toolCallId, category, risk, facts, explanation = [] }: Approval, kind: 'approval.requested' | 'approval.resolved' | 'approval.paused', detail: object): void {
     this.#brain.store.audit.append({
       botId, runId, kind,
-      detail: { approvalId, toolCallId, category, risk, policySteps: explanation.map(({ code }) => code), ...(conversationId && { conversationId }), ...detail },
+      detail: { approvalId, toolCallId, category, risk, policySteps: explanation.map(({ code }) => code), ...placeOf(facts), ...(conversationId && { conversationId }), ...detail },
     })
   }
+}
+
+/** What was asked for, by its programs, file or site. Facts with names of their own may hold content, which no log is to keep. */
+function placeOf(facts: readonly ApprovalFact[]): Pick<AuditDetail, 'programs' | 'path' | 'domain'> {
+  const valuesOf = (kind: ApprovalFact['kind']): string[] => facts.flatMap((fact) => (fact.kind === kind && !fact.label && !fact.labelKey ? fact.value : []))
+  const programs = valuesOf('program')
+  if (programs.length > 0) return { programs }
+  const [path] = [...valuesOf('write'), ...valuesOf('read')]
+  if (path) return { path }
+  const [site = ''] = valuesOf('network')
+  const domain = site === 'network_target_unknown' ? undefined : URL.parse(site.includes('://') ? site : `https://${site}`)?.hostname
+  return domain ? { domain } : {}
 }
