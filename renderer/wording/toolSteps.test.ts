@@ -38,12 +38,12 @@ test.each<[ToolStatus | undefined, ApprovalStatus | undefined, number | null, st
 test('many steps become one line that says what was done and what went wrong', () => {
   expect(toolGroupSummary([step('read_file', { summary: 'Used skill "Tides"' }), step('read_file')], t, [], true)).toContain('Used skill "Tides"')
   const steps = [
-    step('read_file'), step('read_file'), step('run_command', { status: 'error' }), step('project_notes'), step('project_notes'),
+    step('read_file'), step('read_file'), step('run_command', { status: 'error' }), step('review_finding'), step('review_finding'),
     step('write_file', { status: 'blocked', summary: PLAN_READ_ONLY }),
     step('edit_file', { approval: { status: 'denied', explanation: [{ axis: 'boundary', code: 'workspace_folder_added', effect: 'info' }] } }),
   ]
   expect(toolGroupSummary(steps, t, [], true)).toBe(
-    'Read 2 files · Ran a command · Update project notes × 2 · Wrote a file · Edited a file · 1 failed · 1 cancelled',
+    'Read 2 files · Ran a command · Note a review finding × 2 · Wrote a file · Edited a file · 1 failed · 1 cancelled',
   )
   const refused = [step('run_command', { status: 'blocked' }), step('read_file', { status: 'blocked' }), step('read_file')]
   expect(toolGroupSummary(refused, t, [], true)).toBe('Run command · Read a file · 2 not allowed')
