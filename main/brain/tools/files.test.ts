@@ -16,7 +16,7 @@ beforeEach(async () => {
   const allowAll = defineService((brain) => {
     runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(resolve(home, wanted)) } })
     return {}
-  })
+  }, { isFirst: true })
   bot = await startTestBot({ services: { ztest: allowAll } })
   home = join(await realTarget(bot.dataDir), 'bots', bot.id, 'home')
   await mkdir(home, { recursive: true })

@@ -17,7 +17,7 @@ let home: string
 const allowAll = defineService((brain) => {
   runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(home, wanted)) } })
   return {}
-})
+}, { isFirst: true })
 beforeAll(async () => {
   bot = await startTestBot({ services: { ztest: allowAll } })
   home = join(await realTarget(bot.dataDir), 'bots', bot.id, 'home')

@@ -22,7 +22,7 @@ const allowAll = defineService((brain) => {
   checkpoints = services(brain)
   runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(home, wanted)), command: async () => ({ cwd: home, rules: undefined }) } })
   return {}
-})
+}, { isFirst: true })
 beforeEach(async () => {
   bot = await startTestBot({ services: { ztest: allowAll } })
   home = join(await realTarget(bot.dataDir), 'bots', bot.id, 'home')

@@ -15,7 +15,7 @@ test('a Bot knows the notes of its folder and can write them, and the person hea
   const allowAll = defineService((brain) => {
     runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(home, wanted)) } })
     return {}
-  })
+  }, { isFirst: true })
   await using bot = await startTestBot({ services: { ztest: allowAll } })
   home = join(await realTarget(bot.dataDir), 'bots', bot.id, 'home')
   await mkdir(home, { recursive: true })

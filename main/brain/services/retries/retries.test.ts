@@ -19,7 +19,7 @@ const allowAll = defineService((brain) => {
   store = brain.store
   runs(brain).authorize = async () => ({ allow: true, leave: { ...noLeave, path: (wanted) => realTarget(join(home, wanted)) } })
   return {}
-})
+}, { isFirst: true })
 beforeEach(async () => {
   bot = await startTestBot({ services: { ztest: allowAll } })
   home = join(await realTarget(bot.dataDir), 'bots', bot.id, 'home')
