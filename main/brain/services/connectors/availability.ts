@@ -21,7 +21,7 @@ export function availabilityOf(brain: Brain, connectors: Connectors, { target, c
   const named = brain.store.connectors.list({ limit: MOST }).filter(({ id, name, serverId }) => [id, name.toLowerCase(), serverId.toLowerCase()].includes(wanted))
   const connector = named.find(({ settings }) => settings.enabled) ?? named[0]
   const found = connector && connectors.find(connector.id)
-  if (!found) return { connection, name: { zh: connection, en: connection }, reason: 'not_connected' }
+  if (!found || found.installation.status === 'removing') return { connection, name: { zh: connection, en: connection }, reason: 'not_connected' }
   const { id, name, settings } = found.connector
   const { access } = found.installation
   const known = tool === undefined ? undefined : brain.store.connectorTools.get(id, tool)

@@ -83,8 +83,9 @@ export class Connectors {
   }
 
   /** Whether a Bot may use it at all, by itself or as a member of a group. */
-  mayUse({ installation: { access } }: Pick<Found, 'installation'>, botId: string, groupId?: string): boolean {
-    return accessAllows(access, botId) || (groupId !== undefined && accessAllowsGroup(access, groupId))
+  mayUse({ installation: { access, status } }: Pick<Found, 'installation'>, botId: string, groupId?: string): boolean {
+    // A call would start the server again that is being removed.
+    return status !== 'removing' && (accessAllows(access, botId) || (groupId !== undefined && accessAllowsGroup(access, groupId)))
   }
 
   update({ access, tools = [], ...change }: ConnectorUpdate): Connector {

@@ -45,6 +45,17 @@ test('a server on the net is reached with its key, which nobody else gets', asyn
   expect(server.headers).toMatchObject({ authorization: 'Bearer another-key-43' })
 })
 
+test('a connection whose removal has begun is offered to no Bot', async () => {
+  await using server = await startRemoteServer()
+  const { id, pluginInstallationId } = await connect({ url: server.url })
+  const botId = brain.store.bots.getMain()?.id ?? ''
+  const offered = async () => (await running.client.call('connections.commands', { botId })).items.map((each) => each.id)
+  expect(await offered()).toEqual([id])
+  brain.store.installations.change(pluginInstallationId, { status: 'removing' })
+  expect(await offered()).toEqual([])
+  expect(await running.client.call('connections.availability', { target: { kind: 'bot', id: botId }, connection: id })).toMatchObject({ reason: 'not_connected' })
+})
+
 test('a server that speaks only the older way is reached, too', async () => {
   await using server = await startRemoteServer('legacy')
   const connector = await connect({ url: server.url })
