@@ -27,3 +27,24 @@ test('a run whose end can’t be stored is reported until it is let go, and the 
   }
   expect(await bot.ask('And now?')).toMatchObject({ status: 'done', content: 'You said: And now?' })
 })
+
+test('a reply that is stopped twice while it waits for its turn has left for good', async () => {
+  let health!: Health
+  await using bot = await startTestBot({ services: { zHealth: defineService((brain) => (health = new Health(brain, 0))) } })
+  const { client } = bot.brain
+  const held = Promise.withResolvers<void>()
+  bot.server.answer = async function* () {
+    yield 'Well'
+    await held.promise
+  }
+  const [begun, ended] = [bot.brain.next('chat.delta'), bot.brain.next('chat.done', ({ stopReason }) => stopReason !== 'aborted')]
+  await client.call('chat.send', { botId: bot.id, text: 'Hello' })
+  await begun
+  const { runId } = await client.call('chat.send', { botId: bot.id, text: 'Are you there?' })
+  await client.call('chat.abort', { runId })
+  await client.call('chat.abort', { runId })
+  held.resolve()
+  await ended
+  await bot.ask('And now?')
+  expect(health.state.healthy).toBe(true)
+})

@@ -18,10 +18,9 @@ export class Health {
   constructor(brain: Brain, longestMs = LONGEST_MS) {
     this.#brain = brain
     this.#longestMs = longestMs
-    const all = runs(brain)
-    const unsubscribe = [all.onChanged((run) => this.#watch(run)), all.onEnded(({ run }) => this.#hasLeft(run))]
+    const unsubscribe = runs(brain).onChanged((run) => this.#watch(run))
     brain.onStop(async () => {
-      for (const stop of unsubscribe) stop()
+      unsubscribe()
       for (const timer of this.#leaving.values()) clearTimeout(timer)
     })
   }
@@ -45,6 +44,8 @@ export class Health {
       this.#stuck.add(run)
       this.#tell()
     }, this.#longestMs))
+    // One that has left may still be heard of, as when it is stopped once more.
+    void run.ended.then(() => this.#hasLeft(run))
   }
 
   #hasLeft(run: Run): void {
