@@ -183,6 +183,7 @@ test('the person is asked about a step that can\'t be done, and stops a plan for
   expect([blocked.status, written]).toEqual(['waiting', ['a', 'a', 'a']])
   expect(await brain.client.call('inbox.counts')).toMatchObject({ group_plan_action: 1 })
   await expect(decide('accept')).rejects.toThrow('group_workflow_decision_unavailable')
+  await expect(decide('reassign', { ownerBotId: members.bob, workflowRunId: crypto.randomUUID() })).rejects.toThrow('group_workflow_decision_unavailable')
 
   const held = new Held()
   said.files = { a: ['# Summary'], b: [held] }
@@ -254,8 +255,16 @@ test('members that work at the same time in a repository get a copy each, and th
   await brain.client.call('groups.plan.resolve', { groupId: group.id, messageId, decision: 'start' })
   await Promise.all([a.reached, b.reached])
   expect((await progress(card.id)).steps.map(({ workspace }) => workspace)).toEqual(['own', 'own', undefined])
+  // While the coordinator is at work in the group's folder, nobody changes that.
+  const talking = Promise.withResolvers<void>()
+  said.Vesk = [(async function* () { yield 'Well'; await talking.promise })()]
+  const begun = brain.next('chat.delta', ({ botId }) => botId === members.vesk)
+  await brain.client.call('chat.send', { groupId: group.id, text: 'How is it going?' })
+  await begun
   a.release('A')
   b.release('B')
+  await until(card.id, ({ steps }) => steps.filter(({ workspace }) => workspace === 'merging').length === 2)
+  talking.resolve()
   await c.reached
   expect((await progress(card.id)).steps.map(({ workspace }) => workspace)).toEqual(['merged', 'merged', undefined])
   expect(git('ls-files').split('\n')).toEqual(['a.md', 'b.md', ''])

@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from 'node:util'
+
 import * as z from 'zod'
 
 import { recordedFact } from '#contract/chat/usage.ts'
@@ -46,6 +48,8 @@ export class Workflows {
   /** One change of a plan at a time. */
   readonly #turns = new WorkQueue()
   readonly #office = openOffice()
+  /** Plans that are looked at again in a moment. */
+  readonly #waiting = new Set<string>()
 
   constructor(brain: Brain) {
     this.#brain = brain
@@ -90,15 +94,15 @@ export class Workflows {
   }
 
   /** The person decides about a step that waits for them, or about the whole. */
-  async resolve({ workflowRunId, stepId, action, ownerBotId }: Omit<GroupWorkflowResolve, 'confirmed'>): Promise<void> {
-    await this.#inTurn(workflowRunId, async (workflow) => {
+  async resolve({ groupId, workflowRunId, stepId, action, ownerBotId }: Omit<GroupWorkflowResolve, 'confirmed'>): Promise<void> {
+    const changed = await this.#inTurn(workflowRunId, async (workflow) => {
       const { store } = this.#brain
       const step = workflow.steps.find((known) => known.stepId === stepId)
       const isBlocked = step?.status === 'blocked'
       const messageId = isBlocked ? step.decisionMessageId : workflow.manualReviewMessageId
       const decision = pendingDecision(this.#brain, messageId)
       const isOffered = decision?.reviewSteps ? action === 'accept' : action !== 'accept' || decision?.confirmationRequired
-      if (!isLive(workflow) || !step || !messageId || decision?.stepId !== stepId || !isOffered) return refuse('group_workflow_decision_unavailable')
+      if (workflow.groupId !== groupId || !isLive(workflow) || !step || !messageId || decision?.stepId !== stepId || !isOffered) return refuse('group_workflow_decision_unavailable')
       const isMember = store.groups.get(workflow.groupId)?.members.some(({ botId }) => botId === ownerBotId)
       if (action === 'reassign' && (ownerBotId === undefined || !isMember)) return refuse('unknown_member')
       return store.database.transaction(() => {
@@ -113,6 +117,7 @@ export class Workflows {
         return this.#save(decided)
       })
     })
+    if (!changed) refuse('group_workflow_decision_unavailable')
   }
 
   /** Goes on with a plan whose money had run out, for as much more as the budget takes. Gives the run that goes on for the stopped one. */
@@ -270,7 +275,13 @@ export class Workflows {
 
   /** Whoever works in the group's folder now does so for a while. */
   #lookAgain(id: string): void {
-    sleep(MERGE_RETRY_MS, this.#brain.stopping).then(() => this.#look(id), () => {})
+    // Several copies may wait, and each look finds all of them.
+    if (this.#waiting.has(id)) return
+    this.#waiting.add(id)
+    sleep(MERGE_RETRY_MS, this.#brain.stopping).then(() => {
+      this.#waiting.delete(id)
+      this.#look(id)
+    }, () => {})
   }
 
   #mayWork({ groupId }: GroupWorkflow): boolean {
@@ -334,6 +345,8 @@ export class Workflows {
 
   #save(workflow: GroupWorkflow): GroupWorkflow {
     const { store } = this.#brain
+    // A look often finds nothing new, and then no page has to either.
+    if (isDeepStrictEqual(store.groupWorkflows.get(workflow.id), workflow)) return workflow
     store.groupWorkflows.save(workflow)
     store.database.afterCommit(() => announceGroup(this.#brain, workflow.groupId))
     return workflow
