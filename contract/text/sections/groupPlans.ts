@@ -42,7 +42,7 @@ export const section = {
   'group.plan.startRelaxed': ['仍然开始', 'Start all the same'],
   'group.plan.checkStart': ['查看是否已开始', 'See whether it has started'],
   'group.plan.modify': ['提出修改', 'Ask for changes'],
-  'group.plan.modifyHint': ['协调者会据此提出新计划。', 'The coordinator proposes a new plan with that in mind.'],
+  'group.plan.modifyHint': ['统筹会据此提出新计划。', 'The coordinator proposes a new plan with that in mind.'],
   'group.plan.modifyInChat': ['在群聊中提出修改', 'Ask for changes in the group'],
   'group.plan.sendChanges': ['发送', 'Send'],
   'group.plan.failed': ['没有成功，计划没有改变。请再试一次。', 'That did not work, and the plan is as it was. Try again.'],

@@ -25,7 +25,7 @@ export const section = {
   'group.plan.limit.extend': ['再试几次', 'Keep trying'],
   'group.plan.limit.extendHint': ['继续按计划工作，会产生更多费用。', 'Work goes on by the plan and costs more.'],
   'group.plan.limit.solo': ['让一个 Bot 完成', 'Let one Bot finish'],
-  'group.plan.limit.soloHint': ['由协调者自己做完剩下的部分。', 'The coordinator does the rest alone.'],
+  'group.plan.limit.soloHint': ['由统筹自己做完剩下的部分。', 'The coordinator does the rest alone.'],
   'group.plan.limit.end': ['到此为止', 'Stop here'],
   'group.plan.limit.endHint': ['保留已经完成的部分。', 'What is done stays.'],
   'workspace.inboxDismissQuestion': ['不再需要', 'No longer needed'],
