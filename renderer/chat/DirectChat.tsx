@@ -132,24 +132,24 @@ export function DirectChat({ bot, target }: { bot: Bot; target: ChatTarget }) {
                   <PreviewButton count={preview.count} {...button('preview')} />
                 </DirectHeader>
                 <MemoryNoticesContext value={memories}>
-                <MessageActionsProvider bot={bot} draftKey={draftKey}>
-                  <ChangesLinkContext value={changes.open}>
-                    <ExecutionLinkContext value={work}>
-                      <Conversation bot={bot} chat={chat} notices={notices} live={live} onSuggest={suggest} />
-                    </ExecutionLinkContext>
-                  </ChangesLinkContext>
-                  <ComposerArea
-                    bot={bot}
-                    chat={chat}
-                    notices={notices}
-                    draftKey={draftKey}
-                    catalog={catalog}
-                    isWaiting={isWaiting}
-                    folders={isNew ? folders : undefined}
-                    execution={execution}
-                    onOpenTasks={() => work?.open()}
-                  />
-                </MessageActionsProvider>
+                  <MessageActionsProvider bot={bot} draftKey={draftKey}>
+                    <ChangesLinkContext value={changes.open}>
+                      <ExecutionLinkContext value={work}>
+                        <Conversation bot={bot} chat={chat} notices={notices} live={live} onSuggest={suggest} />
+                      </ExecutionLinkContext>
+                    </ChangesLinkContext>
+                    <ComposerArea
+                      bot={bot}
+                      chat={chat}
+                      notices={notices}
+                      draftKey={draftKey}
+                      catalog={catalog}
+                      isWaiting={isWaiting}
+                      folders={isNew ? folders : undefined}
+                      execution={execution}
+                      onOpenTasks={() => work?.open()}
+                    />
+                  </MessageActionsProvider>
                 </MemoryNoticesContext>
               </div>
             </SplitPane>
