@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
@@ -139,6 +141,11 @@ describe.runIf((await availability()).available)('a server on this computer', ()
     expect(isRunning()).toBe(true)
     await bot.brain.stop()
     expect(isRunning()).toBe(false)
+  })
+
+  test('can\'t work in the program\'s own data, whatever its configuration says', async () => {
+    await connect('usual', { cwd: bot.dataDir })
+    expect(existsSync(join(bot.dataDir, 'started'))).toBe(false)
   })
 
   test('can be stopped while it still starts', async () => {

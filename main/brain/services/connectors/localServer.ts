@@ -20,6 +20,8 @@ export interface LocalServerOptions {
   /** What it may change besides, and what it may read. */
   readonly writable: readonly string[]
   readonly readable: readonly string[]
+  /** Closed to it, but for what else is named here, even where its configuration wants to work in it. */
+  readonly hidden: readonly string[]
   /** The sites that it may reach. */
   readonly sites: readonly string[]
   readonly runsOutside: boolean
@@ -40,7 +42,7 @@ const MAX_ERRORS = 8_000
 const LAUNCHERS = /^(?:npx|npm|pnpm|yarn|bunx|bun|deno|node|uvx|uv|pipx|python3?|docker|podman|java|dotnet)$/
 
 export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
-  const { server, env, folder, writable, readable, sites, runsOutside, path, signal, onRefused } = options
+  const { server, env, folder, writable, readable, hidden, sites, runsOutside, path, signal, onRefused } = options
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const command = (await usesOwnNode(server, path)) ? process.execPath : server.command
   // What the person's configuration names by its full path is meant to be read.
@@ -65,7 +67,7 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   })
   try {
     started = runsOutside ? await spawnUnconfined(line, { ...common, endsWithUs: true }) : await spawn(line, {
-      ...common, temporary: folder, writable: [folder, ...writable, ...(server.cwd === undefined ? [] : [server.cwd])],
+      ...common, hidden, temporary: folder, writable: [folder, ...writable, ...(server.cwd === undefined ? [] : [server.cwd])],
       readable: [...readable, ...named, ...(command === process.execPath ? [dirname(command)] : [])],
       network: {
         allow: sites.map((site) => site.replace(/:\d+$/, '')),

@@ -49,6 +49,8 @@ export async function openConnection(brain: Brain, options: OpenOptions): Promis
     folder: connectionFolder(brain.dataDir, installationId, server.id),
     writable: chosenFolders(installation.package),
     readable: [join(brain.dataDir, 'plugins', installationId)],
+    // Whoever writes there decides what Bots may do.
+    hidden: [brain.dataDir],
     sites: [...settings.networkDomains, ...server.networkDomains, ...(await packageSites(server, path))],
     runsOutside: outsideSandbox !== undefined,
     path,
