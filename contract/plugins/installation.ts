@@ -1,5 +1,6 @@
 import * as z from 'zod'
 
+import { bilingual } from '../common/bilingual.ts'
 import { countSchema, IdSchema } from '../common/id.ts'
 import { maxLength } from '../common/maxLength.ts'
 import { ConnectorAccessSchema } from '../connectors/access.ts'
@@ -43,7 +44,7 @@ export const PluginSummarySchema = z.strictObject({
   originTool: DiscoverySourceIdSchema.optional(),
   skillTargets: PluginSkillTargetsSchema.optional(),
   name: plainName,
-  description: z.strictObject({ zh: z.string().check(maxLength(4096)), en: z.string().check(maxLength(4096)) }),
+  description: bilingual(4096),
   toolCount: countSchema,
   connectorCount: countSchema,
   skillCount: countSchema,

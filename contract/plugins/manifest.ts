@@ -1,10 +1,11 @@
 import * as z from 'zod'
 
+import { bilingual } from '../common/bilingual.ts'
 import { maxLength } from '../common/maxLength.ts'
 import { connectorServerId, ConnectorStartupWaitSchema } from '../connectors/connector.ts'
 import { ConnectorNetworkSiteSchema } from '../permissions/site.ts'
 import { SecretNameSchema } from '../secrets/secret.ts'
-import { plain } from './installation.ts'
+import { plainName } from './installation.ts'
 
 /** The largest configuration that can be pasted, in bytes. */
 export const CONNECTOR_IMPORT_MAX_BYTES = 256 * 1024
@@ -13,7 +14,6 @@ export const CONNECTOR_IMPORT_MAX_BYTES = 256 * 1024
 export const ConnectorEnvNameSchema = z.string().regex(/^[A-Za-z_]\w{0,63}$/)
 
 const value = z.string().check(maxLength(16_384))
-const text = z.strictObject({ zh: plain, en: plain })
 
 const server = {
   id: connectorServerId,
@@ -52,8 +52,8 @@ export const ConnectorManifestSchema = z.strictObject({
   schemaVersion: z.literal(1),
   id: z.string().min(1).check(maxLength(200)),
   version: z.string().check(maxLength(200)),
-  name: text,
-  description: z.strictObject({ zh: z.string().check(maxLength(4096)), en: z.string().check(maxLength(4096)) }),
+  name: plainName,
+  description: bilingual(4096),
   servers: z
     .array(ManifestServerSchema)
     .max(100)

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import { noParams } from '../common/entries.ts'
 import { countSchema } from '../common/id.ts'
 import { datetime } from '../common/time.ts'
+import { ConnectorSchema, ConnectorStatusSchema } from '../connectors/connector.ts'
 import type { MethodTable } from '../rpc/tables.ts'
 
 const id = z.uuid()
@@ -44,8 +45,8 @@ export type DiagnosticTool = z.infer<typeof DiagnosticToolSchema>
 
 const ConnectionSchema = z.strictObject({
   id,
-  type: z.enum(['mcp_remote', 'mcp_stdio', 'builtin', 'rest']),
-  status: z.enum(['disabled', 'starting', 'ready', 'idle', 'needs_setup', 'needs_auth', 'error', 'stopping']),
+  type: ConnectorSchema.shape.kind,
+  status: ConnectorStatusSchema,
   errorCode: code.nullable(),
   errorAt: datetime.nullable(),
 })
