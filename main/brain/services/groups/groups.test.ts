@@ -140,6 +140,23 @@ test('a member asks the person, who answers where they talk with the group', asy
   expect(await client.call('inbox.list', {})).toEqual([])
 })
 
+test('the person closes a task whose coordinator has no model, and it hears of that once the group goes on', async () => {
+  const { client } = bot.brain
+  script({ Vesk: [assign('Ada', 'Tide'), ['Wait'], ['Heard']], Ada: [[{ tool: 'ask_user', input: question }]] })
+  await send('When is high tide?')
+  await expect.poll(async () => (await history()).map(({ botId, status }) => [botId, status])).toEqual([[null, 'done'], [members.vesk, 'done'], [members.ada, 'done']])
+  const { defaultModel } = await client.call('settings.get')
+  await client.call('settings.set', { defaultModel: null })
+  await client.call('bots.update', { botId: members.vesk, modelProvider: null, modelId: null })
+  const [task] = await client.call('groups.tasks', { groupId: group.id })
+  const closed = await client.call('groups.tasks.resolve', { groupId: group.id, taskId: task?.id ?? '', status: 'done', summary: 'Noon', confirmed: true })
+  expect(closed).toMatchObject({ status: 'done', summary: 'Noon' })
+  await client.call('settings.set', { defaultModel })
+  await client.call('groups.update', { groupId: group.id, paused: true })
+  await client.call('groups.update', { groupId: group.id, paused: false })
+  await expect.poll(async () => (await said()).at(-1)).toEqual(['vesk', 'Heard'])
+})
+
 test('what the Bots do by themselves stops with a pause and at the limit of rounds, and goes on when the person says so', async () => {
   const { client } = bot.brain
   const held = Promise.withResolvers<void>()

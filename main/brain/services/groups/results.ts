@@ -1,5 +1,6 @@
 import { userQuestionPause } from '#contract/execution/question.ts'
 import type { GroupTask } from '#contract/groups/task.ts'
+import { RpcError } from '#contract/rpc/errors.ts'
 import type { Run as RunRecord } from '#contract/runs/run.ts'
 import type { Assignment } from '#store/groups/groupAssignmentsRepo.ts'
 
@@ -57,8 +58,17 @@ export class Results {
     for (const [topicId, tasks] of Map.groupBy(untold, (task) => task.topicId)) {
       const ended = tasks.some(({ isWorking }) => isWorking) ? [] : tasks.filter(hasEnded)
       if (ended.length === 0 || store.topics.get(topicId)?.archivedAt) continue
-      if (store.groupCycles.takeRound(groupId, group.autoRoundLimit)) this.#wake(groupId, group.coordinatorBotId, topicId, ended)
-      else this.#limited(groupId, group.autoRoundLimit)
+      try {
+        const isWoken = store.database.transaction(() => {
+          const hasRound = store.groupCycles.takeRound(groupId, group.autoRoundLimit)
+          if (hasRound) this.#wake(groupId, group.coordinatorBotId, topicId, ended)
+          return hasRound
+        })
+        if (!isWoken) this.#limited(groupId, group.autoRoundLimit)
+      } catch (error) {
+        // One without a model, for instance, hears of them when the group goes on.
+        if (!(error instanceof RpcError)) throw error
+      }
     }
   }
 
