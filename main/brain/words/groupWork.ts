@@ -30,6 +30,7 @@ export const groupWork = {
   incomplete: (missing: readonly string[]): string =>
     `The task is still open, since these files are missing or empty: ${missing.join(', ')}. Write them now. If that can't be, call finish_task again and say why.`,
   assigned: ({ id, title }: Task, name: string): string => `${name} works on task ${id} "${title}" now. You are woken when the results of all tasks are there, so don't wait for them.`,
+  assignedInPause: ({ id, title }: Task, name: string): string => `${name} has task ${id} "${title}" now, but the person has paused the group: the work begins once they let it go on. Tell them so.`,
   alreadyAssigned: ({ id, title }: Task, name: string): string => `${name} works on this already: task ${id} "${title}". No second one was begun.`,
   onlyCoordinator: 'Only the coordinator gives out tasks, in the group\'s own conversation.',
   noMember: (names: readonly string[]): string => `There is no such other member. The others are: ${names.join(', ')}.`,

@@ -63,6 +63,7 @@ export class Assignments {
     const assignee = memberNamed(this.#brain, groupId, bot.id, member)
     const same = store.groupTasks.findOpenTitle(groupId, assignee.id, title)
     if (same) return words.alreadyAssigned(same, assignee.name)
+    const isPaused = store.groups.get(groupId)?.paused ?? false
     const task = store.database.transaction(() => {
       if (!store.groupCycles.takeHandoff(groupId)) throw new Error(words.tooManyHandoffs(HANDOFF_LIMIT))
       const { id } = store.groupTasks.create({ groupId, title, instructions, assigneeBotId: assignee.id, createdByBotId: bot.id })
@@ -75,14 +76,14 @@ export class Assignments {
       }
       const created = store.groupTasks.get(id)
       // It begins once the person lets the group go on.
-      if (created && !store.groups.get(groupId)?.paused) this.#begin(created, { parentRunId: run.id, cycleId: cycleId ?? null })
+      if (created && !isPaused) this.#begin(created, { parentRunId: run.id, cycleId: cycleId ?? null })
       return created
     })
     if (!task) refuseTask()
     const detail = { collaborationAction: 'assign', groupId, targetBotId: assignee.id, targetBotName: assignee.name, taskId: task.id, taskTitle: title, conversationId: topicId, toolCallId } as const
     store.audit.append({ botId: bot.id, runId: run.id, kind: 'collaboration.queued', detail })
     tellTask(this.#brain, task.id)
-    return words.assigned(task, assignee.name)
+    return isPaused ? words.assignedInPause(task, assignee.name) : words.assigned(task, assignee.name)
   }
 
   /** The member closes its task. When files are missing it hears so once, and may then say why. */
@@ -154,7 +155,6 @@ export class Assignments {
       cause: { triggerKey: `task:${taskId}`, ...(cutOff !== null && { afterRunId: cutOff, parentRunId: cutOff }), ...cause },
     })
   }
-
 }
 
 function refuseTask(): never {
