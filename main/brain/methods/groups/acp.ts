@@ -12,6 +12,7 @@ import { runs as runsOf } from '../../engine/runs.ts'
 import { announceGroup } from '../../services/groups/announceGroup.ts'
 import { editorTurn } from '../../services/groups/editorTurn.ts'
 import { services as groupsOf } from '../../services/groups/index.ts'
+import { knownGroup } from '../../services/groups/knownGroup.ts'
 import { archiveTopic, groupTopic, isTopicBusy } from '../../services/groups/topicChanges.ts'
 import { services as permissionsOf } from '../../services/permissions/index.ts'
 import { targetRoots } from '../../services/workplace/target.ts'
@@ -26,7 +27,6 @@ const metadataOf = ({ id, name, coordinatorBotId, members, archivedAt = null }: 
 /** What editors ask of groups. */
 export const methods = defineMethods((brain) => {
   const { store } = brain
-  const groupOf = (groupId: string): Group => store.groups.get(groupId) ?? refuse('unknown_group')
   /** Which folders these are, and not only where they lie. */
   const bind = async (topicId: string, { folders }: TopicFolders): Promise<void> => {
     const roots = await Promise.all(folders.map(async ({ id, path }) => {
@@ -37,9 +37,9 @@ export const methods = defineMethods((brain) => {
   }
   return {
     'groups.acp.list': () => store.groups.list({ limit: MAX_GROUPS }).map(metadataOf),
-    'groups.acp.get': ({ groupId }) => metadataOf(groupOf(groupId)),
+    'groups.acp.get': ({ groupId }) => metadataOf(knownGroup(brain, groupId)),
     'groups.acp.topics.create': async ({ groupId, selection, yolo = false }) => {
-      const { conversationId } = groupOf(groupId)
+      const { conversationId } = knownGroup(brain, groupId)
       const folders = groupsOf(brain).choices.resolve(groupId, selection)
       const { id: topicId } = store.groupTopics.create(groupId, folders)
       store.groupAcp.setPreviousTopic(topicId, conversationId)

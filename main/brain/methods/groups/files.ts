@@ -2,9 +2,9 @@ import { mkdir } from 'node:fs/promises'
 import { basename } from 'node:path'
 
 import { previewKind } from '#contract/preview/kind.ts'
-import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { openOrReveal } from '../../engine/openOrReveal.ts'
+import { knownGroup } from '../../services/groups/knownGroup.ts'
 import { groupFolders, groupHome } from '../../services/workplace/selectedFolders.ts'
 import { defineMethods } from '../handlers.ts'
 import { longFiles as longFilesOf } from '../preview/longFiles.ts'
@@ -30,8 +30,7 @@ export const methods = defineMethods((brain) => {
     }
   }
   const rootOf = async ({ groupId, folderId }: Named, token?: string): Promise<Root> => {
-    const group = brain.store.groups.get(groupId)
-    if (!group) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_group')
+    const group = knownGroup(brain, groupId)
     const folders = groupFolders(brain, group)
     const folder = folderId === 'home' ? groupHome(brain, group) : folderId === undefined ? folders[0] : folders.find(({ id }) => id === folderId)
     if (!folder) return refuse('group_files_unavailable')

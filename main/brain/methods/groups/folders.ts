@@ -4,6 +4,7 @@ import type { Group } from '#contract/groups/group.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
 import { announceGroup } from '../../services/groups/announceGroup.ts'
+import { knownGroup } from '../../services/groups/knownGroup.ts'
 import { isTopicBusy } from '../../services/groups/topicChanges.ts'
 import { groupHome } from '../../services/workplace/selectedFolders.ts'
 import { usableFolder } from '../../services/workplace/topicFolders.ts'
@@ -11,16 +12,11 @@ import { defineMethods } from '../handlers.ts'
 
 export const methods = defineMethods((brain) => {
   const { store, host } = brain
-  const groupOf = (groupId: string): Group => {
-    const group = store.groups.get(groupId)
-    if (!group) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_group')
-    return group
-  }
   /** Members at work would lose the ground under their feet. */
   const change = (groupId: string, kind: 'added' | 'removed' | undefined, write: () => void): Group => {
-    if (isTopicBusy(brain, groupOf(groupId).conversationId)) throw new RpcError(RpcErrorCodes.busy, 'topic_workplace_busy')
+    if (isTopicBusy(brain, knownGroup(brain, groupId).conversationId)) throw new RpcError(RpcErrorCodes.busy, 'topic_workplace_busy')
     write()
-    const group = groupOf(groupId)
+    const group = knownGroup(brain, groupId)
     if (kind) store.audit.append({ botId: group.coordinatorBotId, kind: `group.folder.${kind}`, detail: { groupId, actor: 'user' } })
     announceGroup(brain, groupId)
     brain.emit('changes.changed', { conversationKey: `group:${groupId}`, topicId: group.conversationId, reason: 'folder' })
@@ -28,7 +24,7 @@ export const methods = defineMethods((brain) => {
   }
   return {
     'groups.folders.reveal': async ({ groupId, folderId = 'home' }, { signal }) => {
-      const group = groupOf(groupId)
+      const group = knownGroup(brain, groupId)
       const path = folderId === 'home' ? groupHome(brain, group)?.path : store.groupTopics.used(groupId).find(({ id, location }) => id === folderId && location === undefined)?.path
       if (path === undefined) throw new RpcError(RpcErrorCodes.invalidParams, 'Unknown group folder')
       if (folderId === 'home') await mkdir(path, { recursive: true, mode: 0o700 })
@@ -36,11 +32,11 @@ export const methods = defineMethods((brain) => {
       return { ok: true }
     },
     'groups.folders.used': ({ groupId }) => ({
-      folders: store.groupTopics.used(groupOf(groupId).id).slice(0, 32).map(({ id, name }) => ({ id, name })),
+      folders: store.groupTopics.used(knownGroup(brain, groupId).id).slice(0, 32).map(({ id, name }) => ({ id, name })),
     }),
     'groups.folders.setPrimary': ({ groupId, folderId }) => change(groupId, undefined, () => store.groupFolders.setPrimary(groupId, folderId)),
     'groups.folders.add': async ({ groupId, location, create }, { signal }) => {
-      const group = groupOf(groupId)
+      const group = knownGroup(brain, groupId)
       // No other computer can be paired yet.
       if (location !== undefined) throw new RpcError(RpcErrorCodes.unsupported, 'runner_offline')
       const picked = await host.pickFolder(signal, create === undefined ? undefined : { create })

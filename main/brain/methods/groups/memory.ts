@@ -1,15 +1,13 @@
 import type { MemoryOwner } from '#contract/memory/memory.ts'
 import { RpcError, RpcErrorCodes } from '#contract/rpc/errors.ts'
 
+import { knownGroup } from '../../services/groups/knownGroup.ts'
 import { services as memoriesOf } from '../../services/memory/index.ts'
 import { defineMethods } from '../handlers.ts'
 
 export const methods = defineMethods((brain) => {
   const { store } = brain
-  const ownerOf = (groupId: string): MemoryOwner => {
-    if (!store.groups.get(groupId)) throw new RpcError(RpcErrorCodes.invalidParams, 'unknown_group')
-    return { scope: 'group', ownerId: groupId }
-  }
+  const ownerOf = (groupId: string): MemoryOwner => ({ scope: 'group', ownerId: knownGroup(brain, groupId).id })
   return {
     'groups.memory.list': ({ groupId }) => {
       const owner = ownerOf(groupId)

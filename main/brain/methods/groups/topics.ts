@@ -9,6 +9,7 @@ import type { TopicFolders } from '#store/groups/groupTopicsRepo.ts'
 import { liveMessage } from '../../engine/liveMessage.ts'
 import { announceGroup } from '../../services/groups/announceGroup.ts'
 import { services as groupsOf } from '../../services/groups/index.ts'
+import { knownGroup } from '../../services/groups/knownGroup.ts'
 import { archiveTopic, groupTopic, isTopicBusy } from '../../services/groups/topicChanges.ts'
 import { usableFolder } from '../../services/workplace/topicFolders.ts'
 import { defineMethods } from '../handlers.ts'
@@ -26,7 +27,6 @@ export const methods = defineMethods((brain) => {
   const refuse = (reason: string, code: number = RpcErrorCodes.invalidParams): never => {
     throw new RpcError(code, reason)
   }
-  const groupOf = (groupId: string): Group => store.groups.get(groupId) ?? refuse('unknown_group')
   const topicOf = ({ groupId, topicId }: Named): Conversation => groupTopic(brain, groupId, topicId)
   const shown = (groupId: string, topic: Conversation): GroupTopic => {
     const { folders, primaryFolderId, revision: workspaceRevision } = store.groupTopics.folders(groupId, topic.id)
@@ -38,14 +38,14 @@ export const methods = defineMethods((brain) => {
     }
   }
   const changed = (groupId: string, topicId: string, kind: 'created' | 'renamed' | 'archived' | 'restored' | 'switched'): Group => {
-    const group = groupOf(groupId)
+    const group = knownGroup(brain, groupId)
     store.audit.append({ botId: group.coordinatorBotId, kind: `group.topic.${kind}`, detail: { groupId, conversationId: topicId, actor: 'user' } })
     brain.emit('sidebar.topicsChanged', { conversationKey: `group:${groupId}` })
     announceGroup(brain, groupId)
     return group
   }
   const pick = async (groupId: string, signal: AbortSignal): Promise<{ choiceId: string; path: string; name: string } | null> => {
-    groupOf(groupId)
+    knownGroup(brain, groupId)
     const picked = await brain.host.pickFolder(signal)
     if (picked === null) return null
     const path = await usableFolder(brain, picked)
@@ -54,7 +54,7 @@ export const methods = defineMethods((brain) => {
   return {
     'groups.topics.list': ({ groupId, ...query }) => store.groupTopics.list(groupId, query).map((topic) => shown(groupId, topic)),
     'groups.topics.create': async ({ groupId, requestId, selectFolder, folderChoiceId, inheritWorkspace, selection }, { signal }) => {
-      const group = groupOf(groupId)
+      const group = knownGroup(brain, groupId)
       const earlier = requestId === undefined ? undefined : store.groupTopics.ofRequest(groupId, requestId)
       if (earlier !== undefined) return group
       const chosenId = selectFolder ? (await pick(groupId, signal))?.choiceId : folderChoiceId

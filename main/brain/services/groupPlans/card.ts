@@ -82,4 +82,3 @@ function neededSteps({ dependsOn, inputs, task }: ProposedPlan['steps'][number],
     return !before || inputs.some(({ stepId }) => stepId === id) || names.some((name) => task.includes(name))
   })
 }
-
