@@ -77,7 +77,7 @@ export const section = {
   'audit.detail.targetBot': ['交给', 'Given to'],
   'audit.detail.taskSummary': ['任务结果', 'What came of it'],
   'audit.detail.role': ['角色', 'Part in the group'],
-  'audit.role.coordinator': ['协调者', 'Coordinator'],
+  'audit.role.coordinator': ['统筹', 'Coordinator'],
   'audit.role.assignee': ['执行者', 'Member'],
   'audit.detail.note': ['说明', 'Note'],
   'audit.detail.exit': ['退出码', 'Exit code'],
