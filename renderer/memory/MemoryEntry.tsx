@@ -5,10 +5,10 @@ import type { MemoryChange, MemoryPage } from '#contract/memory/methods.ts'
 
 import { listTime } from '../common/timeLabels.ts'
 import { useToday } from '../common/useToday.ts'
+import { MoreMenu } from '../kit/menu/MoreMenu.tsx'
 import { useTexts } from '../kit/texts.ts'
 import styles from './memory.module.css'
 import { MemoryDetails } from './MemoryDetails.tsx'
-import { MemoryMenu } from './MemoryMenu.tsx'
 
 type Presentation = NonNullable<MemoryPage['presentation']>[number]
 
@@ -34,7 +34,7 @@ export function MemoryEntry({ memory, owner, presentation, busy, edit, change }:
           <span>{text}</span>
           <small>{facts}</small>
         </button>
-        <MemoryMenu
+        <MoreMenu
           label={t('memorySettings.actions')}
           entries={[
             { icon: 'edit', label: t('memorySettings.edit'), disabled: busy, onClick: edit },

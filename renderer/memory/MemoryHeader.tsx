@@ -4,9 +4,9 @@ import type { MemoryOwner } from '#contract/memory/memory.ts'
 
 import { Button } from '../kit/Button.tsx'
 import { Card } from '../kit/Card.tsx'
+import { MoreMenu } from '../kit/menu/MoreMenu.tsx'
 import { useT } from '../kit/texts.ts'
 import styles from './memory.module.css'
-import { MemoryMenu } from './MemoryMenu.tsx'
 import { ImportReview } from './transfer/ImportReview.tsx'
 import { useMemoryTransfer } from './transfer/useMemoryTransfer.ts'
 import type { MemoryScopeState } from './useMemoryScope.ts'
@@ -38,7 +38,7 @@ export function MemoryHeader({ view, owner, add, toggleUndo, children }: MemoryH
         {children}
         <div className={styles['actions']}>
           <Button variant="pill" disabled={disabled} onClick={add}>{t('memorySettings.add')}</Button>
-          <MemoryMenu
+          <MoreMenu
             label={t('memorySettings.moreMenu')}
             entries={[
               { icon: 'download', label: t('memorySettings.export'), disabled: isBusy, onClick: transfer.exportAll },

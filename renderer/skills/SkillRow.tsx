@@ -1,11 +1,7 @@
-import { useState } from 'react'
-
 import type { Skill } from '#contract/skills/skill.ts'
 
-import { IconButton } from '../kit/Button.tsx'
-import { Icon } from '../kit/Icon.tsx'
 import { IconTile } from '../kit/IconTile.tsx'
-import { ContextMenu, MenuItem } from '../kit/menu/ContextMenu.tsx'
+import { MoreMenu } from '../kit/menu/MoreMenu.tsx'
 import { Switch } from '../kit/Switch.tsx'
 import { useTexts } from '../kit/texts.ts'
 import styles from './SkillRow.module.css'
@@ -23,13 +19,7 @@ export interface SkillRowProps {
 
 export function SkillRow({ skill, disabled, isLast, open, remove, setEnabled }: SkillRowProps) {
   const { t, language } = useTexts()
-  const [opener, setOpener] = useState<HTMLElement>()
   const { name, description, source, enabled } = skill
-  const place = opener?.getBoundingClientRect()
-  const choose = (work: () => void) => (): void => {
-    setOpener(undefined)
-    work()
-  }
   return (
     <div className={styles['row']} data-off={!enabled || undefined}>
       <button type="button" autoFocus={isLast} className={styles['main']} title={description} onClick={open}>
@@ -39,22 +29,11 @@ export function SkillRow({ skill, disabled, isLast, open, remove, setEnabled }: 
           <span className={styles['facts']}>{skillFacts(skill, t, language)}</span>
         </span>
       </button>
-      <IconButton
-        variant="ghost"
+      <MoreMenu
         label={t('skills.rowActions', { name })}
-        aria-haspopup="menu"
-        aria-expanded={opener !== undefined}
-        onClick={({ currentTarget }) => setOpener(opener ? undefined : currentTarget)}
-      >
-        <Icon name="more" size={16} />
-      </IconButton>
+        entries={[{ icon: 'puzzle', label: t('skills.view'), onClick: open }, !disabled && { icon: 'trash', danger: true, label: t('skills.delete'), onClick: remove }]}
+      />
       <Switch label={t('skills.enable', { name })} checked={enabled} disabled={disabled} onCheckedChange={setEnabled} />
-      {opener && place && (
-        <ContextMenu label={t('skills.rowActions', { name })} opener={opener} x={place.left} y={place.bottom + 4} close={() => setOpener(undefined)}>
-          <MenuItem icon="puzzle" onClick={choose(open)}>{t('skills.view')}</MenuItem>
-          {!disabled && <MenuItem icon="trash" danger onClick={choose(remove)}>{t('skills.delete')}</MenuItem>}
-        </ContextMenu>
-      )}
     </div>
   )
 }

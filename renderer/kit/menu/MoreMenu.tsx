@@ -1,16 +1,22 @@
 import { useState } from 'react'
 
-import { IconButton } from '../kit/Button.tsx'
-import { Icon } from '../kit/Icon.tsx'
-import { ContextMenu, MenuItem, type MenuItemProps } from '../kit/menu/ContextMenu.tsx'
+import { IconButton } from '../Button.tsx'
+import { Icon } from '../Icon.tsx'
+import { ContextMenu, MenuItem, type MenuItemProps } from './ContextMenu.tsx'
 
 /** Something that can be done. */
-export interface MemoryMenuEntry extends Pick<MenuItemProps, 'icon' | 'danger' | 'disabled' | 'onClick'> {
+export interface MoreMenuEntry extends Pick<MenuItemProps, 'icon' | 'danger' | 'disabled' | 'onClick'> {
   label: string
 }
 
-/** What can be done with one memory, or with all. */
-export function MemoryMenu({ label, entries }: { label: string; entries: readonly MemoryMenuEntry[] }) {
+export interface MoreMenuProps {
+  label: string
+  /** What isn't possible at all is left out. */
+  entries: readonly (MoreMenuEntry | false)[]
+}
+
+/** A button with three dots, for what else can be done with the thing beside it. */
+export function MoreMenu({ label, entries }: MoreMenuProps) {
   const [opener, setOpener] = useState<HTMLElement>()
   const place = opener?.getBoundingClientRect()
   return (
@@ -27,7 +33,7 @@ export function MemoryMenu({ label, entries }: { label: string; entries: readonl
       </IconButton>
       {opener && place && (
         <ContextMenu label={label} opener={opener} x={place.left} y={place.bottom + 4} close={() => setOpener(undefined)}>
-          {entries.map(({ label: name, onClick, ...entry }) => (
+          {entries.filter((entry) => entry !== false).map(({ label: name, onClick, ...entry }) => (
             <MenuItem
               key={name}
               {...entry}
