@@ -11,7 +11,7 @@ import { useAction } from '../common/useAction.ts'
 const MAX_NAME = 200
 
 /** Whether a Bot can coordinate a group: that takes one that reads, writes and hands out work by itself. */
-export const canCoordinate = ({ category, kind }: Bot): boolean => category !== 'image' && kind !== 'agent'
+const canCoordinate = ({ category, kind }: Bot): boolean => category !== 'image' && kind !== 'agent'
 
 /** A group that is being put together, until it is made. */
 export function useNewGroup() {

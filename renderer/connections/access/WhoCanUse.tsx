@@ -15,7 +15,7 @@ import { GroupFace } from './Faces.tsx'
 
 const FACE = 36
 
-export interface FacePickerProps {
+interface FacePickerProps {
   bots: readonly Bot[]
   groups: readonly Group[]
   /** Listed, but unknown. They can be turned off. */
@@ -28,7 +28,7 @@ export interface FacePickerProps {
   disabled: boolean
 }
 
-export function FacePicker({ bots, groups, unavailable = [], requestedTarget, isOn, isDisabled, toggle, disabled }: FacePickerProps) {
+function FacePicker({ bots, groups, unavailable = [], requestedTarget, isOn, isDisabled, toggle, disabled }: FacePickerProps) {
   const t = useT()
   const picks = [
     ...bots.map((bot) => ({ kind: 'bot' as const, id: bot.id, name: bot.name, face: <BotAvatar bot={bot} size={FACE} label="" /> })),

@@ -1,6 +1,6 @@
 import type { AvatarColor } from '../../kit/tones.ts'
 
-export const LETTER_TONES = ['blue', 'teal', 'orange', 'violet', 'green', 'pink', 'amber'] as const satisfies readonly AvatarColor[]
+const LETTER_TONES = ['blue', 'teal', 'orange', 'violet', 'green', 'pink', 'amber'] as const satisfies readonly AvatarColor[]
 
 /** One or two characters that stand for a name. */
 export function monogram(name: string): string {

@@ -10,7 +10,7 @@ const FENCE = /^```(?:json|bash|sh|shell|powershell)?\s*\n([\s\S]*?)\n```\s*$/i
 export const pasteTarget = (text: string): string => (FENCE.exec(text.trim())?.[1] ?? text).trim()
 
 /** The words of a line as a shell reads them. None for a line that does more than start one program. */
-export function commandWords(line: string): string[] | undefined {
+function commandWords(line: string): string[] | undefined {
   if (/[\r\n\0]/.test(line)) return undefined
   const words: string[] = []
   let quote = ''
@@ -36,7 +36,7 @@ export function commandWords(line: string): string[] | undefined {
   return words[0] ? words : undefined
 }
 
-export const executableName = (command: string): string => (command.split(/[/\\]/).at(-1) ?? command).replace(/\.(?:exe|cmd|bat)$/i, '')
+const executableName = (command: string): string => (command.split(/[/\\]/).at(-1) ?? command).replace(/\.(?:exe|cmd|bat)$/i, '')
 
 /** Where the name of the package stands after each program that runs packages. */
 const launchers: Readonly<Partial<Record<string, readonly string[]>>> = { npx: [], bunx: [], uvx: [], pnpm: ['dlx'], npm: ['exec'], uv: ['tool', 'run'] }

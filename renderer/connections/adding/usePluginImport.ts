@@ -111,7 +111,6 @@ export function usePluginImport({ changed, connected, close }: PluginImportOptio
   }
 
   const fields = preview?.plugin?.config ?? []
-  const isSetting = (key: string): boolean => fields.some((field) => field.key === key)
   const isMissing =
     (preview?.requiredKeys ?? []).some(({ name }) => missingPluginConfigValue(config[name])) ||
     fields.some((field) => field.required && pluginConfigFieldVisible(field, fields, config) && missingPluginConfigValue(config[field.key]))
@@ -182,7 +181,6 @@ export function usePluginImport({ changed, connected, close }: PluginImportOptio
     preview, busy, installing, config, plainFields, setPlainFields, targets, setTargets, targetRequired, useSavedKeys, isExpired, isEmpty, canImport, uncertain, repair, settingsError,
     error, symlink, isPartial: partialId !== undefined, canRetry: hasTarget && !busy && !uncertain, isChecking: isCheckDue,
     setValue: (key: string, value: ImportConfig[string]) => setConfig({ ...config, [key]: value }),
-    isSetting,
     approveSavedKeys: (approved: boolean) => setApprovedKeys(approved ? preview?.previewId : undefined),
     read, pick, install,
     forgetRepair: () => setRepair(undefined),

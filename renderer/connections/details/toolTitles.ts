@@ -10,7 +10,7 @@ const ACRONYMS: ReadonlySet<string> = new Set(['api', 'id', 'ids', 'url', 'pr', 
 const MAX_TITLE = 100
 
 /** Tools are named for machines: "files_readText" reads "read text". */
-export const toolWords = (name: string): string[] =>
+const toolWords = (name: string): string[] =>
   name.replaceAll(/([a-z\d])([A-Z])/g, '$1 $2').split(/[\s_.:/-]+/).filter(Boolean).map((word) => word.toLowerCase())
 
 /** The first word of all the names, which then says nothing. */

@@ -127,4 +127,4 @@ export function SkillEditor({ bot, edited, close }: SkillEditorProps) {
 
 const fieldsOf = ({ name, description, body, params }: SkillDocumentBase): SkillDocumentBase => ({ name, description, body, params })
 
-export const issueKey = (issue: SkillIssue): TextKey => `skills.editor.issue.${issue}`
+const issueKey = (issue: SkillIssue): TextKey => `skills.editor.issue.${issue}`
