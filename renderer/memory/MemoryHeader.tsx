@@ -30,7 +30,9 @@ export function MemoryHeader({ view, owner, add, toggleUndo, children }: MemoryH
   const [clearing, setClearing] = useState<number>()
   const isBusy = disabled || transfer.busy
   const clear = async (expectedRevision: number): Promise<void> => {
-    if (await change({ action: 'clear', expectedRevision })) setClearing(undefined)
+    await change({ action: 'clear', expectedRevision })
+    // When something has changed meanwhile, the person has to be asked anew.
+    setClearing(undefined)
   }
   return (
     <>
