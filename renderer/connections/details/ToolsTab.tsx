@@ -73,10 +73,11 @@ export function ToolsTab({ tools, connector, disabled, save }: ToolsProps) {
 function ToolGroup({ title, children }: { title: string; children: readonly ReactNode[] }) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
-  const rest = children.length - SHOWN
+  // A button takes as much room as the single row that it would hide.
+  const rest = children.length > SHOWN + 1 ? children.length - SHOWN : 0
   return (
     <SettingsSection title={title}>
-      {isOpen ? children : children.slice(0, SHOWN)}
+      {isOpen || rest === 0 ? children : children.slice(0, SHOWN)}
       {rest > 0 && (
         <Button variant="ghost" aria-expanded={isOpen} className={styles['fold']} onClick={() => setOpen(!isOpen)}>
           {isOpen ? t('connections.drawer.less') : t('connections.drawer.more', { count: rest })}
