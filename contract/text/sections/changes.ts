@@ -5,7 +5,7 @@ export const section = {
   'changes.card.title': ['更改了 {count} 个文件', '{count} files changed'],
   'changes.card.title.one': ['更改了 1 个文件', '1 file changed'],
   'changes.card.view': ['查看改动', 'View changes'],
-  'changes.card.more': ['另外 {count} 个文件', '{count} more files'],
+  'changes.card.more': ['另外 {count} 个文件', '{count} more'],
   'changes.status.added': ['新增', 'Added'],
   'changes.status.modified': ['修改', 'Changed'],
   'changes.status.deleted': ['删除', 'Deleted'],

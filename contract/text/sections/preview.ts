@@ -3,6 +3,7 @@ import type { Section } from '../section.ts'
 export const section = {
   'preview.files': ['打开的文件', 'Open files'],
   'preview.button': ['预览：{count} 个文件', 'Preview: {count} files'],
+  'preview.button.one': ['预览：1 个文件', 'Preview: 1 file'],
   'preview.openFile': ['查看{name}', 'Look at {name}'],
   'preview.closeFile': ['关闭 {name}', 'Close {name}'],
   'preview.capacity': ['最多保留 12 个文件；打开更多文件会关闭最早打开的标签。', 'Up to 12 files are kept open. Opening another closes the oldest tab.'],
