@@ -53,7 +53,7 @@ export function UsedFolders({ botId }: { botId: string }) {
         </SettingsLine>
       )}
       {error && <SettingsLine tone="danger" role="alert">{t(error)}</SettingsLine>}
-      {inUse !== undefined && <SettingsLine tone="ok" role="status">{t('folders.forgotten', { count: inUse })}</SettingsLine>}
+      {inUse !== undefined && <SettingsLine tone="ok" role="status">{t(inUse > 0 ? 'folders.forgotten' : 'folders.forgottenUnused', { count: inUse })}</SettingsLine>}
       {asked && (
         <ForgetFolder
           botId={botId}
@@ -81,6 +81,7 @@ function ForgetFolder({ botId, folder: { id: folderId, name, topicCount, routine
   const t = useT()
   const { peer } = useRpc()
   const { busy, error, run } = useAction()
+  const inUse = topicCount + routineCount
   const forget = async (): Promise<void> => {
     const done = await run((signal) => requirePeer(peer).call('workplaces.forget', { botId, folderId }, { signal, timeoutMs: ACTION_MS }), problemOf)
     if (!done) return
@@ -101,7 +102,7 @@ function ForgetFolder({ botId, folder: { id: folderId, name, topicCount, routine
         </>
       }
     >
-      <p>{t('folders.forgetHint', { count: topicCount + routineCount })}</p>
+      <p>{t(inUse > 0 ? 'folders.forgetHint' : 'folders.forgetHintUnused', { count: inUse })}</p>
       {error && <SettingsLine tone="danger" role="alert">{t(error)}</SettingsLine>}
     </Overlay>
   )
