@@ -91,7 +91,7 @@ export const section = {
   'group.plan.step.stopped': ['已停止', 'Stopped'],
   'group.plan.step.paused': ['已暂停', 'Paused'],
   'group.plan.attempt': ['第 {n} 次', 'attempt {n}'],
-  'group.plan.verdict.pass': ['审查通过', 'Found it good'],
+  'group.plan.verdict.pass': ['审查通过', 'Found no faults'],
   'group.plan.verdict.fail': ['发现 {count} 个问题', 'Found {count} faults'],
   'group.plan.verdict.fail.one': ['发现 1 个问题', 'Found one fault'],
   'group.plan.verdict.repaired': ['问题已在“{step}”中修好', 'Its findings were mended in “{step}”'],

@@ -78,7 +78,7 @@ export const section = {
   'skills.import.skipped': ['旁边的 {count} 个文件不属于它，不会导入。', '{count} files beside it don’t belong to it and stay out.'],
   'skills.import.skipped.one': ['旁边的 1 个文件不属于它，不会导入。', 'One file beside it doesn’t belong to it and stays out.'],
   'skills.import.ignored': ['它的这些设置在这里不起作用：{fields}', 'These settings of it have no effect here: {fields}'],
-  'skills.import.licenses': ['{files} 采用 GPL 类许可证，分享由此得到的成果时可能有义务。', 'A licence of the GPL kind covers {files}, which may bind you when you pass on what you make with it.'],
+  'skills.import.licenses': ['它采用 GPL 类许可证（{files}），分享由此得到的成果时可能有义务。', 'It comes under a licence of the GPL kind ({files}), which may bind you when you pass on what you make with it.'],
   'skills.import.tooLarge': ['文件太长，不能在这里显示。', 'This file is too long to be shown here.'],
   'skills.import.renamed': ['已有同名技能，所以保存为“{name}”。', 'There is a skill of that name, so this one is called {name}.'],
   'skills.import.uncertain': ['不确定是否已经导入，请查看技能列表。', 'It may have been imported or not. Look among the skills.'],
