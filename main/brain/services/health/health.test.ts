@@ -8,7 +8,7 @@ import { Health } from './health.ts'
 
 test('a run whose end can’t be stored is reported until it is let go, and the Bot then works on', async () => {
   let health!: Health
-  await using bot = await startTestBot({ services: { zHealth: defineService((brain) => (health = new Health(brain, 10))) } })
+  await using bot = await startTestBot({ services: { zHealth: defineService((brain) => (health = new Health(brain, 10)), { isFirst: true }) } })
   const { brain } = bot
   const { client } = brain
   expect(await client.call('runtime.health.get')).toEqual({ healthy: true, reason: null, botIds: [] })
@@ -30,7 +30,7 @@ test('a run whose end can’t be stored is reported until it is let go, and the 
 
 test('a reply that is stopped twice while it waits for its turn has left for good', async () => {
   let health!: Health
-  await using bot = await startTestBot({ services: { zHealth: defineService((brain) => (health = new Health(brain, 0))) } })
+  await using bot = await startTestBot({ services: { zHealth: defineService((brain) => (health = new Health(brain, 0)), { isFirst: true }) } })
   const { client } = bot.brain
   const held = Promise.withResolvers<void>()
   bot.server.answer = async function* () {
