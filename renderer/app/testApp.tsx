@@ -67,6 +67,7 @@ export async function showApp(changes: Partial<Settings> = {}, prepare?: (brain:
     brain.handle('settings.get', () => settings)
     brain.handle('settings.set', ({ initializeMainBot: _initializeMainBot, ...patch }) => (settings = { ...settings, ...patch }))
     brain.handle('bots.list', () => [vesk])
+    brain.handle('bots.profile', () => ({ bot: vesk, memories: [], proposals: [], permissionOverrides: {} }))
     brain.handle('groups.list', () => [])
     brain.handle('sidebar.list', () => ({ entries: [{ ...entry, conversationKey: `dm:${vesk.id}` }], groups: [] }))
     brain.handle('topics.list', () => [])
